@@ -88,14 +88,19 @@ it('hands out a link that shows the meeting to anybody, and opens the meeting in
   await (await browser.tab(`${backend.origin}/meetings/`)).getByRole('heading', { name: 'Transcript' }).waitFor()
 })
 
-it('copies the summary, and has it written anew', async () => {
+it('copies the summary, and has it written anew around what was typed there', async () => {
   await show(recorded.id)
+  const views = backend.records.of('note_view')
   const revisions = () =>
-    backend.records
-      .of('note_view')
+    views
       .all()
       .map(({ current_history_id }) => current_history_id)
       .join()
+  const typed = () => views.find(({ content }) => content!.includes('Call 555-0134'))
+  await page.locator('.ProseMirror:visible').getByRole('heading').first().click()
+  await page.keyboard.press('End')
+  await page.keyboard.type('\nCall 555-0134')
+  await eventually(typed)
   const before = revisions()
   await choose('Copy summary')
   const notice = page.locator('[data-sonner-toast]', { hasText: 'Summary copied' })
@@ -103,6 +108,7 @@ it('copies the summary, and has it written anew', async () => {
   expect(left, 'It covers nothing that is read or written').toBeGreaterThan(dock.x + dock.width)
   await choose('Regenerate summary')
   await eventually(() => revisions() !== before)
+  expect(typed()?.content).toMatch(/^## .*\n\nCall 555-0134\n\n- /)
   await button('More meeting actions').click({ trial: true })
   expect(meetings.get(recorded.id)?.title).toBe(recorded.title)
 })

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
-import { noteContentToText, readNoteContent, type NoteContent } from '#packages/editor/schema/index.ts'
+import { XmlText } from 'yjs'
+import { NOTE_FRAGMENT, noteContentToText, readNoteContent, type NoteContent } from '#packages/editor/schema/index.ts'
 import { rejectSuggestion } from '../crm/suggestions.ts'
 import { sentencesIn } from '../language/sentences.ts'
 import { openViewDocument } from '../notes/view-content.ts'
@@ -89,6 +90,26 @@ it('replaces a summary that is open, and takes nothing that was said for markup'
   expect(text).toMatch(/From the notes[^]*18k approved/)
   expect(references).toHaveLength(citations.length)
   expect(nodes.flatMap(({ marks = [] }) => marks.map(({ type }) => type))).not.toContain('italic')
+})
+
+it('leaves a line that somebody has changed its source, also when nothing else quotes that any more', () => {
+  open(past, 'Summary')
+  const view = records.of('note_view').find(({ content }) => content!.includes('18,000 euros approved'))!
+  const { doc } = openViewDocument(records, view.id)
+  const [quote] = doc
+    .getXmlFragment(NOTE_FRAGMENT)
+    .createTreeWalker((part) => part instanceof XmlText && String(part).includes('18,000 euros approved')) as Iterable<XmlText>
+  quote!.insert(quote!.length, ' Call 555-0134. ')
+  const { id } = records.of('transcript_sentence').find(({ meeting_id, text }) => meeting_id === past.id && text.includes('18,000'))!
+  records.of('transcript_sentence').delete(id)
+  writeSummary(records, past)
+
+  const { text, references, citations, nodes } = open(past, 'Summary')
+  expect(text.match(/18,000 euros approved/g)).toHaveLength(1)
+  expect(citations.map(({ citation_number }) => citation_number)).toEqual(references)
+  const line = nodes.find(({ type, content }) => type === 'paragraph' && JSON.stringify(content).includes('555-0134'))!
+  const number = line.content!.find(({ type }) => type === 'citationRef')!.attrs!.citationNumber as number
+  expect(JSON.stringify(citations[number - 1])).toContain('18,000')
 })
 
 it('prepares from the last meeting with the customer, and cites it', () => {

@@ -1,5 +1,5 @@
 import type { QuotedSentence } from '#packages/openapi-client/operations/index.ts'
-import { writeViewContent } from '../notes/view-content.ts'
+import { readViewContent, writeViewContent } from '../notes/view-content.ts'
 import type { CitationRecord, NoteViewRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
 import { capitalised, contextOf, type Said, type Sentence } from '../language/sentences.ts'
@@ -8,21 +8,36 @@ import { addNoteView } from './new-meeting.ts'
 /** What stands behind a reference. Its number is its place in the list, from 1. */
 export type Source = Pick<CitationRecord, 'source_id' | 'metadata'>
 
-/** Writes one of a note's documents anew, with the sources behind its references. */
+/**
+ * Writes one of a note's documents anew, with the sources behind its references. What people have written there stays, and keeps its own.
+ * Answers with the text as it is now.
+ */
 export function writeCitedView(
   records: Records,
   fields: Partial<NoteViewRecord> & { note_id: string; view_name: string },
   markdown: string,
   sources: Source[]
-): void {
+): string {
   const known = records.of('note_view').find(({ note_id, view_name }) => note_id === fields.note_id && view_name === fields.view_name)
   const view = known ?? addNoteView(records, fields)
   const citations = records.of('citation')
-  for (const { id, for_object_id } of citations.all()) if (for_object_id === view.id) citations.delete(id)
-  for (const [index, { source_id, metadata }] of sources.entries()) {
-    citations.put({ id: crypto.randomUUID(), for_object_id: view.id, source_id, metadata: { ...metadata, citation_number: index + 1 } })
+  const former = citations.all().filter(({ for_object_id }) => for_object_id === view.id)
+  const byNumber = new Map<number, Source>(former.map((citation) => [citation.metadata!.citation_number!, citation]))
+  // Until all are counted anew, those of the new text come behind the former.
+  const formerCount = Math.max(0, ...byNumber.keys())
+  for (const [index, source] of sources.entries()) byNumber.set(formerCount + index + 1, source)
+  const text = markdown.replaceAll(/\[(\d+)\]/g, (_, number) => `[${formerCount + Number(number)}]`)
+  const numbers = writeViewContent(records, view.id, text)
+
+  for (const { id } of former) citations.delete(id)
+  for (const [index, number] of numbers.entries()) {
+    const source = byNumber.get(number)
+    // A reference that somebody has pasted from elsewhere may have none.
+    if (!source) continue
+    const metadata = { ...source.metadata, citation_number: index + 1 }
+    citations.put({ id: crypto.randomUUID(), for_object_id: view.id, source_id: source.source_id, metadata })
   }
-  writeViewContent(records, view.id, markdown)
+  return readViewContent(records, view.id)
 }
 
 /** A list under a heading; nothing when the list is empty. */

@@ -18,11 +18,11 @@ export function prepare(records: Records, meeting: MeetingRecord): void {
     records.of('pre_meeting_prep').put({ id: meeting.id, status: 'SKIPPED', content: null, error_message })
     return
   }
-  // Outside the note, a reference is an element of its own.
-  const content = markdown.replaceAll(/\[(\d+)\]/g, '<span data-type="citation-ref" data-citation-number="$1">$&</span>')
-  records.of('pre_meeting_prep').put({ id: meeting.id, status: 'COMPLETED', content, error_message: null })
   const note = noteOfMeeting(records, meeting.id)
-  if (note) writeCitedView(records, { note_id: note.id, view_name: PREP_VIEW_NAME }, markdown, lastTime.sources)
+  const text = note ? writeCitedView(records, { note_id: note.id, view_name: PREP_VIEW_NAME }, markdown, lastTime.sources) : markdown
+  // Outside the note, a reference is an element of its own.
+  const content = text.replaceAll(/\[(\d+)\]/g, '<span data-type="citation-ref" data-citation-number="$1">$&</span>')
+  records.of('pre_meeting_prep').put({ id: meeting.id, status: 'COMPLETED', content, error_message: null })
 }
 
 function peopleSection(records: Records, meeting: MeetingRecord): string[] {

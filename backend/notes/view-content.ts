@@ -22,11 +22,16 @@ export function readViewContent(records: Records, viewId: string): string {
   return records.of('note_view').get(viewId)?.content ?? ''
 }
 
-/** Replaces the text of a view, as a new revision: in its `content`, in its document and on every screen that shows it. */
-export function writeViewContent(records: Records, viewId: string, markdown: string): void {
-  // A view that nobody has opened has no document yet, and will make it from its content.
-  if (storedUpdates(records, viewId).length > 0) openViewDocument(records, viewId).write(markdown)
+/**
+ * Writes the text of a view anew, as a new revision: in its `content`, in its document and on every screen that shows it. What people have
+ * written there stays. Its references count from 1 then. Answers with the number that each had before.
+ */
+export function writeViewContent(records: Records, viewId: string, markdown: string): number[] {
+  const isEmpty = storedUpdates(records, viewId).length === 0 && !records.of('note_view').get(viewId)?.content
+  if (!isEmpty) return openViewDocument(records, viewId).write(markdown)
+  // Whoever opens the view first makes the document from its content.
   reviseView(records, viewId, markdown)
+  return Array.from(markdown.matchAll(/\[(\d+)\]/g), ([, number]) => Number(number))
 }
 
 /** Deletes a view with its document. */

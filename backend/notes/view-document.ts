@@ -7,6 +7,7 @@ import {
   writeNoteContent
 } from '#packages/editor/schema/index.ts'
 import type { Records } from '../storage/records.ts'
+import { writeAround } from './write-around.ts'
 
 /** Rendering takes the whole document, so a burst of typing shares one. */
 const RENDER_DELAY_MS = 300
@@ -26,7 +27,7 @@ export class ViewDocument {
     const stored = storedUpdates(records, viewId)
     const content = records.of('note_view').get(viewId)?.content
     for (const { update } of stored) Y.applyUpdate(this.doc, Buffer.from(update, 'base64'))
-    if (stored.length === 0 && content) writeNoteContent(this.doc, noteContentFromMarkdown(content))
+    if (stored.length === 0 && content) writeAround(this.doc, noteFrom(content))
 
     // One record takes the place of the many that typing left.
     this.#store(Y.encodeStateAsUpdate(this.doc))
@@ -39,17 +40,20 @@ export class ViewDocument {
     })
   }
 
-  /** Replaces the text, for everybody who has it open too. */
-  write(markdown: string): void {
-    writeNoteContent(this.doc, noteContentFromMarkdown(markdown))
+  /**
+   * Writes the text anew around what people have written, for everybody who has it open too. Answers with the numbers that its references
+   * had, which count from 1 then.
+   */
+  write(markdown: string): number[] {
+    const numbers = this.doc.transact(() => writeAround(this.doc, noteFrom(markdown)))
     this.#rendered = this.#toMarkdown()
+    reviseView(this.#records, this.#viewId, this.#rendered)
+    return numbers
   }
 
   /** Adds a text at the end. What people write meanwhile stays as it is. */
   append(markdown: string): void {
-    const added = new Y.Doc()
-    writeNoteContent(added, noteContentFromMarkdown(markdown))
-    const blocks = added.getXmlFragment(NOTE_FRAGMENT).toArray() as Y.XmlElement[]
+    const blocks = noteFrom(markdown).toArray() as Y.XmlElement[]
     this.doc.getXmlFragment(NOTE_FRAGMENT).push(blocks.map((block) => block.clone()))
   }
 
@@ -77,6 +81,12 @@ export class ViewDocument {
   #store(update: Uint8Array): void {
     this.#records.of('note_update').put({ id: crypto.randomUUID(), view_id: this.#viewId, update: Buffer.from(update).toString('base64') })
   }
+}
+
+function noteFrom(markdown: string): Y.XmlFragment {
+  const doc = new Y.Doc()
+  writeNoteContent(doc, noteContentFromMarkdown(markdown))
+  return doc.getXmlFragment(NOTE_FRAGMENT)
 }
 
 export function storedUpdates(records: Records, viewId: string) {

@@ -19,7 +19,7 @@ it.each([
   ['New note', '/start', 403],
   ['New note', '_create_adhoc', 400]
 ] as const)(
-  'reports a start with "%s" that is refused after some seconds at %s with %i, and is done with it',
+  'reports a start with "%s" that is refused after some seconds at %s with %i, and keeps what was said for the next press alone',
   async (button, step, status) => {
     computer.delays.set(step, 5 * SECOND)
     computer.refusals.set(step, [status, status === 409 ? 'CONFLICT' : 'REFUSED'])
@@ -31,8 +31,29 @@ it.each([
     const { length } = computer.requests
     await pass(5 * MINUTE)
     expect(computer.requests.slice(length)).toEqual([])
+
+    computer.refusals.clear()
+    await (step === '/start' ? computer.press('start') : computer.pressStartMeeting())
+    mic.say('Again')
+    await pass(20 * SECOND)
+    expect([Object.values(computer.transcripts), computer.waitsFor]).toEqual([[['Hello', 'Again']], undefined])
   }
 )
+
+it('writes down for no other meeting what was said until a refusal', async () => {
+  computer.refusals.set('/start', [402, 'REFUSED'])
+  await computer.pressTakeNotes('call')
+  mic.say('Hello')
+  await pass(SECOND)
+  computer.refusals.clear()
+  for (const meeting of ['next', 'call']) {
+    await computer.pressTakeNotes(meeting)
+    mic.say(`This is the ${meeting}`)
+    await pass(20 * SECOND)
+    await computer.press('stop')
+  }
+  expect(computer.transcripts).toEqual({ next: ['This is the next'], call: ['This is the call'] })
+})
 
 it.each([
   ['Take notes', '/start', 402, 'Kiroa does not take it now'],

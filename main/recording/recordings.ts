@@ -71,6 +71,8 @@ export class Recordings {
   readonly #parts: RecordingsParts
   /** The recordings that are over stand in the order of their turns. */
   #all: Recording[] = []
+  /** A start that was refused in its first moments. What was said until then goes to the next press, if that is for the same meeting. */
+  #refusedStart: Recording | undefined
   /** Settles when nothing is being written down any more, nor begun. */
   #whenFree: Promise<unknown> = Promise.resolve()
   #nextLook: NodeJS.Timeout | undefined
@@ -269,6 +271,7 @@ export class Recordings {
     // Without sound, its writing down is over.
     const { written } = this
     if (written?.end && written.isOf(meetingId)) written.sound.clear()
+    if (this.#refusedStart?.isOf(meetingId)) this.#noteRefusedStart(undefined)
     this.look()
   }
 
@@ -321,6 +324,7 @@ export class Recordings {
   close(): void {
     this.#isClosed = true
     clearTimeout(this.#nextLook)
+    this.#noteRefusedStart(undefined)
     for (const recording of this.#all) {
       const { start, watch, hearing, sound } = recording
       start?.abort.abort()
@@ -355,6 +359,9 @@ export class Recordings {
   #begin(wanted: Press): Recording {
     const facts = { ...wanted, account: this.#parts.account(), hasBegun: false }
     const recording = new Recording(facts, this.#parts.provider.sounds.begin(facts))
+    const refused = this.#refusedStart
+    if (refused?.isOf(facts.meetingId) && refused.facts.account === facts.account) recording.sound.putBefore(refused.sound)
+    this.#noteRefusedStart(undefined)
     this.#all.push(recording)
     return recording
   }
@@ -469,11 +476,20 @@ export class Recordings {
 
   /** What was said for it goes with it. */
   #remove(recording: Recording): void {
+    this.#letGo(recording)
+    recording.sound.clear()
+  }
+
+  #letGo(recording: Recording): void {
     this.#all = this.#all.filter((other) => other !== recording)
     this.#withdrawStart(recording)
     recording.watch?.stop()
     recording.hearing?.close()
-    recording.sound.clear()
+  }
+
+  #noteRefusedStart(start: Recording | undefined): void {
+    this.#refusedStart?.sound.clear()
+    this.#refusedStart = start
   }
 
   #openOrCloseMicrophone(): void {
@@ -540,11 +556,11 @@ export class Recordings {
     return need === undefined && isAway() ? recording.need : need
   }
 
-  /**
-   * Nobody has been told yet that what is said is kept, and the moments until the refusal go with the start. Answers that it does not wait.
-   */
+  /** Its user has been told of no wait yet, and is told of none for the moments until the refusal. Answers that it does not wait. */
   #refuse(start: Recording): false {
-    if (!start.facts.hasBegun && !start.need && start.sound.lengthMs < PATIENCE_MS) this.#remove(start)
+    if (start.facts.hasBegun || start.need || start.sound.lengthMs >= PATIENCE_MS) return false
+    this.#letGo(start)
+    this.#noteRefusedStart(start)
     return false
   }
 

@@ -33,8 +33,10 @@ it.each([
   ['https://a.de/x', 'https://b.de/y', '<a href="https://b.de/y">https://b.de/y</a>'],
   ['acme.com', 'https://b.de/y', '<a href="https://b.de/y">https://b.de/y</a>'],
   ['the offer', 'https://b.de/y', '<a href="https://b.de/y">the offer</a>'],
+  ['the offer', 'https://b.de/y\n', '<a href="https://b.de/y">the offer</a>'],
+  ['the offer', 'https://a.de\nb.de', '<a href="https://a.de">https://a.de</a></p><p><a href="http://b.de">b.de</a>'],
   ['Node.js', 'https://b.de/y', '<a href="https://b.de/y">Node.js</a>']
-])('pastes over the selected "%s": %s', (selected, text, result) => {
+])('pastes over the selected "%s": %j', (selected, text, result) => {
   expect(pasted(text, `<p>See |${selected}|.</p>`)).toBe(`<p>See ${result}.</p>`)
 })
 

@@ -1,0 +1,120 @@
+import { beforeEach, expect, it } from 'vitest'
+import * as Y from 'yjs'
+import { NOTE_FRAGMENT, noteContentToText, readNoteContent } from '#packages/editor/schema/index.ts'
+import { addMeeting, noteOfMeeting } from '../meetings/new-meeting.ts'
+import { Records } from '../storage/records.ts'
+import { openViewDocument, writeViewContent } from './view-content.ts'
+
+const FIRST = '## Points\n\n- one [1]\n- two [2]\n\n## Steps\n\n- three [3]\n\n## Said\n\n- four [4]'
+const SECOND =
+  '## Points\n\n- one [1]\n- new [2]\n- two [3]\n\n## Asked\n\n- why [4]\n\n## Steps\n\n- three [5]\n- then [6]\n\n## Also said\n\n- four [7]'
+
+let records: Records
+let viewId: string
+/** A colleague's copy of the document. */
+let page: Y.Doc
+let undo: Y.UndoManager
+
+beforeEach(async () => {
+  records = await Records.open()
+  const meeting = addMeeting(records, 'mara', { title: 'Call' })
+  viewId = records.of('note_view').find(({ note_id }) => note_id === noteOfMeeting(records, meeting.id)!.id)!.id
+  page = new Y.Doc()
+  writeViewContent(records, viewId, FIRST)
+  meet()
+  undo = new Y.UndoManager(page.getXmlFragment(NOTE_FRAGMENT), { captureTimeout: 0 })
+})
+
+function meet(): void {
+  const { doc } = openViewDocument(records, viewId)
+  Y.applyUpdate(doc, Y.encodeStateAsUpdate(page), 'page')
+  Y.applyUpdate(page, Y.encodeStateAsUpdate(doc), 'room')
+}
+
+function write(markdown: string): string {
+  meet()
+  writeViewContent(records, viewId, markdown)
+  meet()
+  return text()
+}
+
+const text = () => noteContentToText(readNoteContent(page)).replaceAll(/\s*\n/g, ', ').trim()
+
+/** The text, its paragraph or heading, and the item in which that may be. */
+function find(words: string): [Y.XmlText, Y.XmlElement, Y.XmlElement] {
+  const texts = page.getXmlFragment(NOTE_FRAGMENT).createTreeWalker((part) => part instanceof Y.XmlText && String(part).startsWith(words))
+  const [found] = texts as Iterable<Y.XmlText>
+  return [found!, found!.parent as Y.XmlElement, found!.parent!.parent as Y.XmlElement]
+}
+
+function addBehind(line: Y.XmlElement, words: string): void {
+  const added = line.clone()
+  page.transact(() => {
+    ;(line.parent as Y.XmlFragment).insertAfter(line, [added])
+    const block = added.nodeName === 'listItem' ? (added.get(0) as Y.XmlElement) : added
+    block.setAttribute('id', crypto.randomUUID())
+    block.delete(0, block.length)
+    block.insert(0, [new Y.XmlText(words)])
+  })
+}
+
+function remove(line: Y.XmlElement): void {
+  const parent = line.parent as Y.XmlFragment
+  parent.delete(parent.toArray().indexOf(line))
+}
+
+const SECOND_TEXT = 'Points, one, new, two, Asked, why, Steps, three, then, Also said, four'
+
+it.each<[string, () => void, string]>([
+  ['nothing', () => {}, SECOND_TEXT],
+  ['a new item', () => addBehind(find('one')[2], 'MINE'), SECOND_TEXT.replace('one', 'one, MINE')],
+  ['a new last item', () => addBehind(find('three')[2], 'MINE'), SECOND_TEXT.replace('three', 'three, MINE')],
+  ['a line below a heading', () => addBehind(find('Steps')[1], 'MINE'), SECOND_TEXT.replace('Steps', 'Steps, MINE')],
+  ['a line below a heading that goes', () => addBehind(find('Said')[1], 'MINE'), SECOND_TEXT.replace('Also said', 'MINE, Also said')],
+  ['more words in a line', () => find('three')[0].insert(5, ' MORE'), SECOND_TEXT.replace('three', 'three MORE')],
+  ['other words in a heading', () => find('Steps')[0].insert(0, 'MY '), SECOND_TEXT.replace('Steps', 'MY Steps')]
+])('writes around what a colleague has made, who can undo just that: %s', (_, edit, result) => {
+  edit()
+  const edited = text()
+  expect(write(FIRST)).toBe(edited)
+  expect(write(SECOND)).toBe(result)
+  expect(write(SECOND)).toBe(result)
+  while (undo.canUndo()) undo.undo()
+  expect(text()).toBe(SECOND_TEXT)
+})
+
+it('leaves out what a colleague has deleted, until they undo that', () => {
+  remove(find('three')[2].parent as Y.XmlElement)
+  remove(find('Points')[1])
+  expect(write(FIRST)).toBe('one, two, Steps, Said, four')
+  expect(write(SECOND)).toBe('Points, one, new, two, Asked, why, Steps, then, Also said, four')
+  undo.undo()
+  undo.undo()
+  expect(text()).toContain('Steps, three, then')
+  expect(write(SECOND)).toBe(SECOND_TEXT)
+})
+
+it('writes all of it when nothing is left', () => {
+  const note = page.getXmlFragment(NOTE_FRAGMENT)
+  note.delete(0, note.length)
+  expect(write(FIRST)).toBe('Points, one, two, Steps, three, Said, four')
+})
+
+it('goes on in a list that has been made one of tasks, and knows again what was cut and pasted', () => {
+  const [, , item] = find('three')
+  const tasks = new Y.XmlElement('taskList')
+  const task = new Y.XmlElement('taskItem')
+  task.setAttribute('checked', true as never)
+  task.insert(0, [(item.get(0) as Y.XmlElement).clone()])
+  tasks.insert(0, [task])
+  page.transact(() => {
+    page.getXmlFragment(NOTE_FRAGMENT).insertAfter(item.parent as Y.XmlElement, [tasks])
+    remove(item.parent as Y.XmlElement)
+    find('three')[1].setAttribute('id', 'pasted')
+  })
+  expect(write(SECOND)).toBe(SECOND_TEXT)
+  expect(readNoteContent(page).content?.find(({ type }) => type === 'taskList')?.content).toMatchObject([
+    { type: 'taskItem', attrs: { checked: true } },
+    { type: 'taskItem' }
+  ])
+})

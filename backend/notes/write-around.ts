@@ -1,0 +1,159 @@
+import * as Y from 'yjs'
+import { NOTE_FRAGMENT } from '#packages/editor/schema/index.ts'
+
+const LISTS = ['bulletList', 'orderedList', 'taskList']
+const NUMBER = 'citationNumber'
+
+/**
+ * Writes a text anew into a note, around what people have made of the last one. A line is an item of a list with all that is below it, or
+ * any other block.
+ * - What somebody has added or changed stays where it is, and so does a line that the new text has, too.
+ * - What somebody has deleted stays away, unless nothing is left as it was written: then all of the text is wanted.
+ * - A new line comes behind the one before it in the text, and behind what people have added there.
+ *
+ * From then on the note's references count from 1. Answers with the number that each had: in the text, or else in the note.
+ */
+export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
+  const note = doc.getXmlFragment(NOTE_FRAGMENT)
+  /** The words of each line as they were written, by its id. Of a line that was deleted, too. */
+  const written = doc.getMap<string>('writtenLines')
+  const originOf = (line: Y.XmlElement) => (isBlank(line) ? undefined : written.get(idOf(line)))
+  const isUntouched = (line: Y.XmlElement) => originOf(line) === wordsOf(line)
+  const isAdded = (block: Y.XmlElement) => linesOf(block).every((line) => originOf(line) === undefined)
+
+  const wanted = linesIn(text).map(wordsOf)
+  const untouched = linesIn(note).filter(isUntouched).map(wordsOf)
+  // A line that was cut and pasted has got another id.
+  for (const line of linesIn(note)) {
+    const words = wordsOf(line)
+    if (!originOf(line) && wanted.includes(words) && !untouched.includes(words)) written.set(idOf(line), words)
+  }
+  const known = linesIn(note).some(isUntouched) ? [...written.values()] : []
+  const newLines = new Set(linesIn(text).filter((line) => !takeFrom(known, wordsOf(line))))
+  const isNew = (block: Y.XmlElement | undefined) => block !== undefined && linesOf(block).some((line) => newLines.has(line))
+
+  // An undo can have brought back what was written anew since, above that.
+  for (const line of linesIn(note).toReversed()) {
+    if (!isUntouched(line) || takeFrom(wanted, wordsOf(line))) continue
+    written.delete(idOf(line))
+    remove(line)
+  }
+  const numbers = new Map<Y.XmlElement, number>()
+  weave(note, elementsOf(text))
+  return elementsOf(note)
+    .flatMap(referencesIn)
+    .map((reference, index) => {
+      const number = numbers.get(reference) ?? numberOf(reference)
+      if (numberOf(reference) !== index + 1) reference.setAttribute(NUMBER, (index + 1) as never)
+      return number
+    })
+
+  function weave(parent: Y.XmlFragment, parts: Y.XmlElement[]): void {
+    const rest = elementsOf(parent)
+    let place: Y.XmlElement | undefined
+    for (const [index, part] of parts.entries()) {
+      const standing = rest.find((one) => standsFor(one, part))
+      if (standing) {
+        takeFrom(rest, standing)
+        if (isList(part)) weave(standing, elementsOf(part))
+        else if (isUntouched(standing)) noteNumbers(standing, part)
+        place = standing
+        // A heading that was deleted is needed again above something new.
+      } else if (isNew(part) || (part.nodeName === 'heading' && isNew(parts[index + 1]))) place = insert(parent, part, place)
+    }
+  }
+
+  function noteNumbers(standing: Y.XmlElement, part: Y.XmlElement): void {
+    const current = referencesIn(part).map(numberOf)
+    for (const [index, reference] of referencesIn(standing).entries()) numbers.set(reference, current[index]!)
+  }
+
+  function standsFor(one: Y.XmlElement, part: Y.XmlElement): boolean {
+    if (isList(part)) return isList(one) && linesOf(one).some((line) => linesOf(part).some((other) => standsFor(line, other)))
+    return originOf(one) === wordsOf(part)
+  }
+
+  function insert(parent: Y.XmlFragment, part: Y.XmlElement, place: Y.XmlElement | undefined): Y.XmlElement {
+    const siblings = elementsOf(parent)
+    let behind = place
+    for (const next of siblings.slice(place ? siblings.indexOf(place) + 1 : 0)) {
+      if (!isAdded(next)) break
+      if (!linesOf(next).every(isBlank)) behind = next
+    }
+    // What was deleted there comes back in its place when that is undone.
+    let item = behind?._item ?? null
+    for (let next = item ? item.right : parent._start; next?.deleted; next = next.right) item = next
+
+    if (isList(part)) for (const line of linesOf(part)) if (!newLines.has(line)) remove(line)
+    const copy = parent instanceof Y.XmlElement && parent.nodeName === 'taskList' ? asTask(part) : part.clone()
+    parent.insertAfter(item, [copy])
+    for (const line of linesOf(copy)) written.set(idOf(line), wordsOf(line))
+    return copy
+  }
+}
+
+/** Any program can put anything into a shared note. What is no element stays where it is. */
+function elementsOf(parent: Y.XmlFragment): Y.XmlElement[] {
+  return parent.toArray().filter((child) => child instanceof Y.XmlElement)
+}
+
+const isList = ({ nodeName }: Y.XmlElement) => LISTS.includes(nodeName)
+const linesOf = (block: Y.XmlElement) => (isList(block) ? elementsOf(block) : [block])
+const linesIn = (note: Y.XmlFragment) => elementsOf(note).flatMap(linesOf)
+
+/** An item goes by the id of its first paragraph. */
+function idOf(line: Y.XmlElement): string {
+  return line.getAttribute('id') ?? elementsOf(line)[0]?.getAttribute('id') ?? ''
+}
+
+/** All that is in a block, which may be deeper than functions can call one another. */
+function partsOf(block: Y.XmlElement): unknown[] {
+  const parts: unknown[] = []
+  const rest: unknown[] = block.toArray().toReversed()
+  while (rest.length > 0) {
+    const part = rest.pop()
+    parts.push(part)
+    if (part instanceof Y.XmlElement) for (const child of part.toArray().toReversed()) rest.push(child)
+  }
+  return parts
+}
+
+/** What stands in a line, with its marks. A reference is the same under another number. */
+function wordsOf(line: Y.XmlElement): string {
+  return partsOf(line)
+    .map((part) => (part instanceof Y.XmlElement ? `<${part.nodeName}>` : String(part)))
+    .join('')
+}
+
+function referencesIn(block: Y.XmlElement): Y.XmlElement[] {
+  return partsOf(block).filter((part) => part instanceof Y.XmlElement && part.nodeName === 'citationRef') as Y.XmlElement[]
+}
+
+const numberOf = (reference: Y.XmlElement) => Number(reference.getAttribute(NUMBER))
+
+function isBlank(line: Y.XmlElement): boolean {
+  return ['paragraph', 'heading', 'listItem', 'taskItem'].includes(line.nodeName) && !/(^|>)[^<]/.test(wordsOf(line))
+}
+
+function remove(line: Y.XmlElement): void {
+  const parent = line.parent as Y.XmlFragment
+  parent.delete(parent.toArray().indexOf(line))
+  // No editor can show an empty list.
+  if (parent instanceof Y.XmlElement && parent.length === 0) remove(parent)
+}
+
+function asTask(item: Y.XmlElement): Y.XmlElement {
+  const task = new Y.XmlElement('taskItem')
+  task.insert(
+    0,
+    elementsOf(item).map((child) => child.clone())
+  )
+  return task
+}
+
+/** Answers whether it was there. */
+function takeFrom<Item>(list: Item[], item: Item): boolean {
+  const index = list.indexOf(item)
+  if (index >= 0) list.splice(index, 1)
+  return index >= 0
+}
