@@ -13,7 +13,8 @@ import { FlashingWindow } from './support/video/flashing-window.ts'
 
 /** A loaded machine shows a flash late or drops its frames, so each stretch has three. One may be missing, and the soonest counts. */
 const FLASHES = 3
-const IN_STEP = expect.toSatisfy((offsetMs: number) => offsetMs <= 200)
+/** The picture comes a moment after the tone, since the window shows it only when it hears that. */
+const IN_STEP = expect.toSatisfy((offsetMs: number) => offsetMs >= -60 && offsetMs <= 200)
 
 const WINDOW_GONE = 'The recorded window was closed. Choose another to go on with the video.'
 const ONLY_SOUND = 'Only sound is being recorded'
@@ -44,7 +45,7 @@ async function flashOnFilm(window: FlashingWindow): Promise<void> {
   await nextChunk()
 }
 
-/** For each stretch of the file, how many milliseconds lie between flash and tone. */
+/** For each stretch of the file, by how many milliseconds the flash is behind the tone. */
 function offsetsIn(file: string): number[] {
   const { flashes, tones } = flashesAndTones(file)
   expect(tones.length % FLASHES, `tones at ${tones.join()}`).toBe(0)
@@ -56,18 +57,21 @@ function offsetsIn(file: string): number[] {
     if (ownFlashes.length === FLASHES) return offset(ownFlashes, ownTones)
     expect(ownFlashes, `tones at ${ownTones.join()}`).toHaveLength(FLASHES - 1)
     const withoutOne = ownTones.map((missed) => ownTones.filter((tone) => tone !== missed))
-    return Math.min(...withoutOne.map((rest) => offset(ownFlashes, rest)))
+    return withoutOne.map((rest) => offset(ownFlashes, rest)).toSorted((a, b) => Math.abs(a) - Math.abs(b))[0]!
   })
 }
 
 function offset(flashes: number[], tones: number[]): number {
-  return Math.abs(Math.min(...flashes.map((at, index) => at - tones[index]!)))
+  return Math.min(...flashes.map((at, index) => at - tones[index]!))
 }
 
 it('films a window in step with the sound, and frees the space again', async () => {
   const { page } = meeting
   const window = await openFlashingWindow()
   await meeting.record('Prices')
+  // From then on the sound comes later, since echoes are taken out of it.
+  await meeting.hearsSpeakers()
+  await meeting.sound.say('Good morning.', 'speakers')
   await meeting.select(FlashingWindow.TITLE)
   expect(await accessibilityFaults(page, 'source picker')).toEqual([])
   await meeting.film(FlashingWindow.TITLE)

@@ -9,7 +9,7 @@ export interface MeetingMediaAudioPacket {
   pcm16: Buffer
   channels: 1 | 2
   sampleRate: typeof SAMPLE_RATE
-  /** When the chunk came, on the process's monotonic clock, in decimal digits. */
+  /** When the chunk came from the devices, on the process's monotonic clock, in decimal digits. */
   arrivalMonotonicNs: string
   /** Counts the starts of capture: a new one may bring another number of channels. */
   epoch: number
@@ -25,9 +25,9 @@ export function subscribeMeetingMediaAudio(listener: MeetingMediaAudioListener):
   return () => void listeners.delete(listener)
 }
 
-export function publishMeetingMediaAudio(pcm16: Buffer, channels: 1 | 2, epoch: number): void {
+export function publishMeetingMediaAudio(pcm16: Buffer, channels: 1 | 2, epoch: number, delayMs = 0): void {
   if (listeners.size === 0 || pcm16.length > MAX_AUDIO_CHUNK_BYTES) return
-  const arrivalMonotonicNs = process.hrtime.bigint().toString()
+  const arrivalMonotonicNs = (process.hrtime.bigint() - BigInt(Math.round(delayMs * 1e6))).toString()
   for (const listener of listeners) {
     try {
       listener({ pcm16: Buffer.from(pcm16), channels, sampleRate: SAMPLE_RATE, arrivalMonotonicNs, epoch })

@@ -1,6 +1,6 @@
 import { execFile, spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdtempSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -10,6 +10,7 @@ import { captureApps, outputTypeFor } from './linux-sound.ts'
 import { eventually } from './test-support/eventually.ts'
 import { loudness } from './test-support/loudness.ts'
 import { provideSound } from './test-support/provide-sound.ts'
+import { replaceProgram } from './test-support/replace-program.ts'
 import type { VirtualSound } from './test-support/virtual-sound.ts'
 
 const run = promisify(execFile)
@@ -82,6 +83,19 @@ describe.each(['pulseaudio', 'pipewire'] as const)('on %s', (server) => {
 
       leaveCall()
       await eventually(async () => expect(await outputTypeFor('zoom.exe')).toBe('speaker'))
+    })
+
+    it('starts no program because others play, while there is nobody to follow', async () => {
+      const started = join(mkdtempSync(join(tmpdir(), 'started-')), 'questions')
+      const { stdout } = await run('which', ['pactl'])
+      replaceProgram('pactl', `echo "$@" >>${started}; exec ${stdout.trim()} "$@"`)
+      await capture()
+      const count = () => readFileSync(started, 'utf8').length
+      await eventually(async () => {
+        const before = count()
+        await sound.say('One sound begins and ends.', 'speakers')
+        expect(count()).toBe(before)
+      })
     })
 
     it('ends when it is told to, and leaves nothing running', async () => {

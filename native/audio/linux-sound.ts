@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import type { AudioOutputType } from './audio-module.ts'
+import type { SoundEventSubject } from './sound-events.ts'
 import {
   askServer,
   defaultDevices,
@@ -53,7 +54,9 @@ export function followSound(recorder: ChildProcess, followed: () => string | und
     move()
   }, FOLLOWED_LOOK_MS)
   recorder.on('close', () => clearInterval(look))
-  const move = keepRecorder(recorder, ['server', 'source-output', 'sink-input'], async () => {
+  // Each question starts a program, and somebody always plays something: that matters only when it can be the one to be followed.
+  const subjects = (): SoundEventSubject[] => ['server', 'source-output', ...(program ? (['sink-input'] as const) : [])]
+  const move = keepRecorder(recorder, subjects, async () => {
     const output = await outputOf(program)
     if (!output) return '@DEFAULT_MONITOR@'
     // On PipeWire an output and what records it have the same number.

@@ -26,8 +26,11 @@ const RECORDER: [program: string, ...options: string[]] =
     : ['sox', ...SOX_INPUT, '-t', 'raw', ...SOX_FORMAT, '-L', '-']
 
 export interface MicrophoneCallbacks {
-  /** Signed 16-bit little-endian samples at 16 000 Hz, one channel. A chunk can end within a sample. */
-  onAudio: (chunk: Buffer) => void
+  /**
+   * Signed 16-bit little-endian samples at 16 000 Hz, one channel. A chunk can end within a sample. `delayMs` says how long ago its end was
+   * heard: to take out an echo takes a moment.
+   */
+  onAudio: (chunk: Buffer, delayMs: number) => void
   /** The recording has ended by itself. Told once; no sound comes after it. */
   onError: (error: Error) => void
 }

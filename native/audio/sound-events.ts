@@ -6,13 +6,15 @@ import { createInterface } from 'node:readline'
  * programs play and record.
  */
 export type SoundEventSubject = 'server' | 'sink' | 'source' | 'sink-input' | 'source-output'
+/** What somebody wants to hear of. It can change. */
+export type SoundEventSubjects = SoundEventSubject[] | (() => SoundEventSubject[])
 
 /**
  * Calls back each time that the sound server of Linux has news of one of the subjects, until the answered function is called. The
  * first call comes with the first news of anything: what happened before went by unheard. `onEnd` tells that no more will come, also
  * when there is no server.
  */
-export function hearSoundEvents(subjects: SoundEventSubject[], onEvent: () => void, onEnd?: () => void): () => void {
+export function hearSoundEvents(subjects: SoundEventSubjects, onEvent: () => void, onEnd?: () => void): () => void {
   let events: ChildProcess | undefined
   let hasHeard = false
   const listen = (): void => {
@@ -23,7 +25,8 @@ export function hearSoundEvents(subjects: SoundEventSubject[], onEvent: () => vo
     })
     events = program
     createInterface(program.stdout).on('line', (event) => {
-      if (hasHeard && !subjects.some((subject) => event.includes(` on ${subject} #`))) return
+      const wanted = typeof subjects === 'function' ? subjects() : subjects
+      if (hasHeard && !wanted.some((subject) => event.includes(` on ${subject} #`))) return
       hasHeard = true
       onEvent()
     })

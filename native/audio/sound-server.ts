@@ -2,7 +2,7 @@ import { execFile, execFileSync, type ExecFileOptions, spawn, type ChildProcess 
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import type { AudioOutputType } from './audio-module.ts'
-import { hearSoundEvents, oneAtATime, type SoundEventSubject } from './sound-events.ts'
+import { hearSoundEvents, oneAtATime, type SoundEventSubjects } from './sound-events.ts'
 
 /** What the server's JSON has in place of a text that is not ASCII. Only PipeWire has such names of devices. */
 export const UNTOLD = '(null)'
@@ -107,7 +107,7 @@ export function recordDevice(
  * microphone is unplugged an output stands in for it, and the server moves its listeners to the next microphone. Answers what does so when
  * `choose` has changed its mind.
  */
-export function keepRecorder(recorder: ChildProcess, subjects: SoundEventSubject[], choose: () => string | Promise<string>): () => void {
+export function keepRecorder(recorder: ChildProcess, subjects: SoundEventSubjects, choose: () => string | Promise<string>): () => void {
   const move = oneAtATime(async () => {
     try {
       const [device, streams] = await Promise.all([choose(), askServer<RecordingStream[]>('list', 'source-outputs')])

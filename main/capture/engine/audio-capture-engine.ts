@@ -16,7 +16,7 @@ import { EchoCancelledCapture, type EchoCancellationOptions } from './echo-cance
 import { log } from './engine-log.ts'
 import { Interleaver } from './interleaver.ts'
 import { SILENT_LEVELS } from './level-meter.ts'
-import { Microphone } from './microphone.ts'
+import { Microphone, type MicrophoneCallbacks } from './microphone.ts'
 import { NativeTeardowns } from './native-teardowns.ts'
 import { RouteWatch } from './route-watch.ts'
 import { SystemAudio } from './system-audio.ts'
@@ -45,7 +45,7 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
   #microphone: Microphone | undefined
   #interleaver: Interleaver | undefined
   /** What the microphone heard while the other side of that time was still to be read. */
-  #unsent: Buffer[] = []
+  #unsent: { pcm: Buffer; delayMs: number }[] = []
   #systemAudio: SystemAudio | undefined
 
   constructor(getSystemAudioPermissionDetail: GetSystemAudioPermissionDetail) {
@@ -155,7 +155,7 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
 
   #startMicOnlyCapture(): void {
     const output = this.#openOutput('standard')
-    this.#openMicrophone((pcm) => output.emitAudio(pcm))
+    this.#openMicrophone((pcm, delayMs) => output.emitAudio(pcm, delayMs))
   }
 
   /** The microphone and the computer's own sound, each from its own source. */
@@ -163,8 +163,8 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
     this.#openOutput('standard')
     const interleaver = new Interleaver()
     this.#interleaver = interleaver
-    const microphone = this.#openMicrophone((pcm) => {
-      this.#unsent.push(pcm)
+    const microphone = this.#openMicrophone((pcm, delayMs) => {
+      this.#unsent.push({ pcm, delayMs })
       afterReading(() => this.#sendNext())
     })
     this.#systemAudio = new SystemAudio({
@@ -179,9 +179,9 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
 
   /** Sends the oldest chunk with both channels, unless the end of the run has done so. */
   #sendNext(): void {
-    const pcm = this.#unsent.shift()
-    if (!pcm || !this.#interleaver) return
-    this.#output?.emitAudio(this.#interleaver.interleave(pcm))
+    const next = this.#unsent.shift()
+    if (!next || !this.#interleaver) return
+    this.#output?.emitAudio(this.#interleaver.interleave(next.pcm), next.delayMs)
     this.#systemAudio?.readOn()
   }
 
@@ -191,7 +191,7 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
     return this.#output
   }
 
-  #openMicrophone(onAudio: (pcm: Buffer) => void): Microphone {
+  #openMicrophone(onAudio: MicrophoneCallbacks['onAudio']): Microphone {
     const onError = (error: Error): void => {
       captureException(error, { tags: { recording_phase: 'mic_stream', audio_mode: this.#currentMode } })
       log.error('Mic stream error:', error)

@@ -22,15 +22,15 @@ export class CaptureOutput {
     this.#epoch = epoch
   }
 
-  /** Gives out a chunk in the format of the mode, made louder as the user wishes. */
-  emitAudio(pcm: Buffer): void {
+  /** Gives out a chunk in the format of the mode, made louder as the user wishes. Its end was heard so long ago. */
+  emitAudio(pcm: Buffer, delayMs = 0): void {
     const chunk = applyCaptureGain(pcm)
     const channels = channelsForMode(this.#selection.mode)
     this.#observeMicSignal(chunk, channels)
     const levels = this.#meter.read(chunk, channels)
     if (levels) this.#events.emit(CAPTURE_EVENTS.AUDIO_LEVEL, levels)
     this.#events.emit(CAPTURE_EVENTS.AUDIO, chunk)
-    publishMeetingMediaAudio(chunk, channels, this.#epoch)
+    publishMeetingMediaAudio(chunk, channels, this.#epoch, delayMs)
   }
 
   end(): void {

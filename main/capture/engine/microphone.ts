@@ -4,8 +4,8 @@ import { log } from './engine-log.ts'
 import { WholeSamples } from './whole-samples.ts'
 
 export interface MicrophoneCallbacks {
-  /** Whole samples of one channel. */
-  onAudio: (pcm: Buffer) => void
+  /** Whole samples of one channel, whose end was heard so long ago. */
+  onAudio: (pcm: Buffer, delayMs: number) => void
   /** The microphone broke off. Nothing comes after it. */
   onError: (error: Error) => void
 }
@@ -20,10 +20,10 @@ export class Microphone {
 
   constructor(route: AudioRoute, { onAudio, onError }: MicrophoneCallbacks) {
     this.#recording = recordMicrophone({
-      onAudio: (chunk) => {
+      onAudio: (chunk, delayMs) => {
         if (this.firstDataAfterMs === undefined) this.#noteFirstData(route)
         const pcm = this.#samples.take(chunk)
-        if (pcm.length > 0) onAudio(pcm)
+        if (pcm.length > 0) onAudio(pcm, delayMs)
       },
       onError
     })

@@ -28,7 +28,7 @@ const SOFTEST_SAMPLE = 4
  * From then on it comes some 0.2 s later, and so that both sides stay in step, the computer's sound is held back for as long.
  */
 export class EchoFreeMicrophone {
-  readonly #onAudio: (pcm: Buffer) => void
+  readonly #onAudio: (pcm: Buffer, delayMs: number) => void
   readonly #canceller = new EchoCanceller()
   readonly #heardBlock = new Float64Array(BLOCK)
   readonly #playedBlock = new Float64Array(BLOCK)
@@ -51,7 +51,8 @@ export class EchoFreeMicrophone {
   /** What was played when a byte was heard is so many bytes further on. */
   #distance: number | undefined
 
-  constructor(onAudio: (pcm: Buffer) => void) {
+  /** `delayMs` says how long ago the end of the sound was heard. */
+  constructor(onAudio: (pcm: Buffer, delayMs: number) => void) {
     this.#onAudio = onAudio
   }
 
@@ -75,7 +76,7 @@ export class EchoFreeMicrophone {
     if (this.#played.length > 0) this.#join()
     if (this.#hasPlayed) return this.#work()
     const whole = length - (length % BYTES_PER_SAMPLE)
-    this.#onAudio(this.#heard.subarray(0, whole))
+    this.#onAudio(this.#heard.subarray(0, whole), 0)
     this.#heard = this.#heard.subarray(whole)
     this.#heardFrom += whole
   }
@@ -84,11 +85,16 @@ export class EchoFreeMicrophone {
   end(): void {
     this.#passComputer(Infinity)
     if (!this.#hasPlayed) return
-    const missing = this.#heard.length + (DELAY - this.#surplusBlocks) * BLOCK_BYTES
+    const missing = this.#waiting
     const blocks = Math.ceil(this.#heard.length / BLOCK_BYTES) + DELAY
     this.#heard = Buffer.concat([this.#heard], blocks * BLOCK_BYTES)
     const clean = this.#clean(blocks).subarray(0, missing)
-    if (clean.length > 0) this.#onAudio(clean)
+    if (clean.length > 0) this.#onAudio(clean, 0)
+  }
+
+  /** How much was heard that is still to be delivered. */
+  get #waiting(): number {
+    return this.#heard.length + (DELAY - this.#surplusBlocks) * BLOCK_BYTES
   }
 
   #passComputer(to: number): void {
@@ -109,7 +115,7 @@ export class EchoFreeMicrophone {
     const ready = Math.floor(Math.min(length, Math.max(playedTo, length - LONGEST_WAIT)) / BLOCK_BYTES)
     if (ready <= 0) return
     const clean = this.#clean(Math.min(ready, MOST_BLOCKS_AT_ONCE))
-    if (clean.length > 0) this.#onAudio(clean)
+    if (clean.length > 0) this.#onAudio(clean, this.#waiting / BYTES_PER_MS)
     if (ready > MOST_BLOCKS_AT_ONCE) setImmediate(() => this.#work())
   }
 
