@@ -16,6 +16,7 @@ import { registerRecordingHandlers } from '#main/recording/recording-handlers.ts
 import { recordingService } from '#main/recording/recording-service.ts'
 import { notificationManager } from '#main/windows/notices/notification-manager.ts'
 import { registerNotificationAdapters } from '#main/windows/notices/notification-adapters.ts'
+import { registerNotificationHandlers } from '#main/windows/notices/meeting-closed-notifier.ts'
 import type { AppWindow } from '#native/shell/app-window.ts'
 import { app } from '#native/shell/app.ts'
 import { pageChannels } from '#native/shell/page-channels.ts'
@@ -76,6 +77,7 @@ interface PlannedMeeting {
 
 app.setPath('userData', mkdtempSync(join(tmpdir(), 'played-computer-')))
 await registerRecordingHandlers()
+registerNotificationHandlers()
 
 /** Lets so much time pass. */
 export const pass = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms))
@@ -102,7 +104,7 @@ export class PlayedComputer {
   readonly autoStops: string[] = []
   #controls!: Controls
   #dock!: DockControls
-  readonly #sessions = new Map<string, { meetingId: string; isOpen: boolean; beganAt: number }>()
+  readonly #sessions = new Map<string, { meetingId: string; isOpen: boolean; beganAt: number; endedAt?: number }>()
   readonly #listeners = new Map<string, Set<(...values: never[]) => void>>()
   readonly #segmentIds = new Set<string>()
   readonly #messages: (() => void)[] = []
@@ -254,12 +256,14 @@ export class PlayedComputer {
   async followMeetings(...meetings: PlannedMeeting[]): Promise<void> {
     const now = Date.now()
     const at = (minutes: number) => new Date(now + minutes * 60_000).toISOString()
-    const list_data = meetings.map(({ id, from, to, provider = 'Zoom' }) => ({
+    const toEvent = ({ id, from, to, provider = 'Zoom' }: PlannedMeeting) => ({
       data: { id: `event ${id}`, meeting_id: id, title: id, starts_at: at(from), ends_at: at(to), conferencing_provider: provider },
-      related_records: { user_calendar_event__to__meeting: [{ data: { id, meeting_url: 'https://zoom.us/j/1' } }] }
-    }))
-    const isNear = ({ data }: (typeof list_data)[number]) => data.starts_at <= at((Date.now() - now) / 60_000 + 10)
-    vi.stubGlobal('fetch', async () => Response.json({ list_data: list_data.filter(isNear) }))
+      related_records: {
+        user_calendar_event__to__meeting: [{ data: { id, meeting_url: 'https://zoom.us/j/1', ended_at: this.#endOf(id) } }]
+      }
+    })
+    const isNear = ({ from }: PlannedMeeting) => from <= (Date.now() - now) / 60_000 + 10
+    vi.stubGlobal('fetch', async () => Response.json({ list_data: meetings.filter(isNear).map(toEvent) }))
     preferencesService.setNotificationPreferences({ scheduledMeetings: true, meetingDetection: true })
     registerNotificationAdapters()
     notificationManager.startAll()
@@ -301,7 +305,10 @@ export class PlayedComputer {
   #answer(window: AppWindow, channel: string, values: unknown[]): unknown {
     if (channel === IPC_CHANNELS.API_FETCH) return this.#fetch(values[0] as ApiFetchRequest)
     if (channel.startsWith('recording:')) return pageChannels.invoke(window, channel, values)
-    if (channel === IPC_CHANNELS.NOTIFICATION_SCHEDULE_MEETING_CLOSED) this.autoStops.push((values[0] as { reason: string }).reason)
+    if (channel === IPC_CHANNELS.NOTIFICATION_SCHEDULE_MEETING_CLOSED) {
+      this.autoStops.push((values[0] as { reason: string }).reason)
+      if (notificationManager.isRunning) return pageChannels.invoke(window, channel, values)
+    }
     if (channel === IPC_CHANNELS.NOTE_DRAFT_LOAD) return null
     if (channel === IPC_CHANNELS.UPDATE_GET_CHANNEL) return 'latest'
     return channel === IPC_CHANNELS.NOTE_DRAFT_LIST_UNSENT ? [] : { success: true }
@@ -331,7 +338,7 @@ export class PlayedComputer {
     }
     if (path.endsWith('/end')) {
       const session = this.#sessions.get(body.session_id!)
-      if (session) session.isOpen = false
+      if (session) Object.assign(session, { isOpen: false, endedAt: Date.now() })
       return answer(200, { session_status: 'COMPLETED' })
     }
     if (path.endsWith('/active_local_session')) {
@@ -355,6 +362,13 @@ export class PlayedComputer {
       return answer(200, { success: true })
     }
     return path.endsWith('_list') ? answer(200, { list_data: [] }) : answer(404, {})
+  }
+
+  /** When a meeting was left, as its record says. */
+  #endOf(meetingId: string): string | null {
+    const sessions = [...this.#sessions.values()].filter((session) => session.meetingId === meetingId)
+    const endedAt = sessions.some(({ isOpen }) => isOpen) ? undefined : sessions.at(-1)?.endedAt
+    return endedAt === undefined ? null : new Date(endedAt).toISOString()
   }
 
   #send(channel: string, values: unknown[]): void {

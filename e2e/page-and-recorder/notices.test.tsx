@@ -1,0 +1,36 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { notificationManager } from '#main/windows/notices/notification-manager.ts'
+import { pass, PlayedComputer } from './played-computer.tsx'
+import { microphone } from './scripted-microphone.ts'
+import { notices } from './scripted-notices.ts'
+
+vi.mock('#main/transcription/create-recording-provider.ts', () => import('./scripted-microphone.ts'))
+vi.mock('#main/windows/notices/notification-window-manager.ts', () => import('./scripted-notices.ts'))
+vi.mock('#native/shell/open-url.ts', () => ({ openUrl: async () => {} }))
+
+const SECOND = 1000
+
+let computer: PlayedComputer
+beforeEach(async () => {
+  computer = await PlayedComputer.start()
+  notices.clear()
+})
+
+/** The next start knows of no earlier notice. */
+async function restart(): Promise<void> {
+  notificationManager.stopAll()
+  notices.clear()
+  notificationManager.startAll()
+  await pass(SECOND)
+}
+
+it('reminds after a restart of the meeting that is still to be recorded, and not of the one that was left', async () => {
+  await computer.followMeetings({ id: 'left', from: 0, to: 30 }, { id: 'missed', from: 0, to: 30 })
+  await computer.pressTakeNotes('left')
+  microphone.say('Hello')
+  await pass(60 * SECOND)
+  await computer.press('stop')
+  await pass(30 * SECOND)
+  await restart()
+  expect(notices.titles).toEqual(['missed'])
+})
