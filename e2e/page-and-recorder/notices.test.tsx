@@ -16,6 +16,8 @@ beforeEach(async () => {
   notices.clear()
 })
 
+const shown = () => notices.shown.map(({ title }) => title)
+
 /** The next start knows of no earlier notice. */
 async function restart(): Promise<void> {
   notificationManager.stopAll()
@@ -33,4 +35,22 @@ it('reminds after a restart of the meeting that is still to be recorded, and not
   await pass(30 * SECOND)
   await restart()
   expect(notices.titles).toEqual(['missed'])
+})
+
+it.each([
+  ['while the last words of the other one are written down', 15, ['Meeting detected']],
+  ['afterwards', 0, ['You left the meeting', 'Meeting detected']]
+])('does not say that the recording has stopped over the next one, begun %s', async (_, seconds, offered) => {
+  await computer.followMeetings()
+  await computer.setInCall(true)
+  notices.press()
+  await pass(60 * SECOND)
+  microphone.lastWords = new Promise((resolve) => setTimeout(resolve, seconds * SECOND))
+  await computer.setInCall(false)
+  await pass(4 * SECOND)
+  await computer.setInCall(true)
+  expect(shown()).toEqual(offered)
+  notices.press()
+  await pass(10 * SECOND)
+  expect([shown(), computer.recordedMeeting]).toMatchObject([[], { meetingId: 'note-2' }])
 })
