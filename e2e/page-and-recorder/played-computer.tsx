@@ -102,6 +102,9 @@ export class PlayedComputer {
   readonly requests: string[] = []
   /** Why recordings ended by themselves, as their users are told on the notices over all windows. */
   readonly autoStops: string[] = []
+  /** Whether such notices come, too, beside those of `followMeetings`. */
+  tellsOfEnds = false
+  #window!: AppWindow
   #controls!: Controls
   #dock!: DockControls
   readonly #sessions = new Map<string, { meetingId: string; isOpen: boolean; beganAt: number; endedAt?: number }>()
@@ -112,8 +115,8 @@ export class PlayedComputer {
   #noteCount = 0
   #router: ReturnType<typeof createPageRouter> | undefined
 
-  /** Signed in, on the home page. */
-  static async start(): Promise<PlayedComputer> {
+  /** Signed in, on the home page, unless that is still to be opened. */
+  static async start({ isPageOpen = true } = {}): Promise<PlayedComputer> {
     vi.useFakeTimers()
     microphone.repair()
     for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
@@ -144,8 +147,32 @@ export class PlayedComputer {
       vi.restoreAllMocks()
       vi.useRealTimers()
     })
-    await computer.#openPage()
+    computer.#openWindow()
+    if (isPageOpen) await computer.openPage()
     return computer
+  }
+
+  /** The user is signed in, and the page listens from now on. */
+  async openPage(): Promise<void> {
+    const window = this.#window
+    const invoke = async (channel: string, ...values: unknown[]) => {
+      const reply = await this.#answer(window, channel, values)
+      // Each message between the processes is a task of its own.
+      return await new Promise((resolve) => setTimeout(resolve, 0, structuredClone(reply)))
+    }
+    const shell = {
+      hostPlatform: 'win32',
+      invoke,
+      send: (channel: string, ...values: unknown[]) => pageChannels.post(window, channel, values),
+      on: (channel: string, listener: (...values: never[]) => void) => this.#listen(channel, listener)
+    }
+    vi.stubGlobal('desktopBridge', createDesktopBridge(shell as unknown as BridgeShell))
+    this.#router = createPageRouter(
+      (controls) => void (this.#controls = controls),
+      (dock) => void (this.#dock = dock)
+    )
+    renderSignedIn(<RouterProvider router={this.#router} />)
+    await pass(100)
   }
 
   /** The address of the open page. */
@@ -276,30 +303,12 @@ export class PlayedComputer {
     vi.setSystemTime(Date.now() + ms)
   }
 
-  async #openPage(): Promise<void> {
+  #openWindow(): void {
     const page = { on: () => page, send: (channel: string, ...values: unknown[]) => this.#send(channel, values) }
-    const window = { page, isDestroyed: false, isOutOfSight: false, on: () => {}, isFocused: true } as unknown as AppWindow
-    setCurrentMainWindow(window)
-    notificationManager.setMainWindow(window)
-    recordingService.setMainWindow(window)
-    const invoke = async (channel: string, ...values: unknown[]) => {
-      const reply = await this.#answer(window, channel, values)
-      // Each message between the processes is a task of its own.
-      return await new Promise((resolve) => setTimeout(resolve, 0, structuredClone(reply)))
-    }
-    const shell = {
-      hostPlatform: 'win32',
-      invoke,
-      send: (channel: string, ...values: unknown[]) => pageChannels.post(window, channel, values),
-      on: (channel: string, listener: (...values: never[]) => void) => this.#listen(channel, listener)
-    }
-    vi.stubGlobal('desktopBridge', createDesktopBridge(shell as unknown as BridgeShell))
-    this.#router = createPageRouter(
-      (controls) => void (this.#controls = controls),
-      (dock) => void (this.#dock = dock)
-    )
-    renderSignedIn(<RouterProvider router={this.#router} />)
-    await pass(100)
+    this.#window = { page, isDestroyed: false, isOutOfSight: false, on: () => {}, isFocused: true } as unknown as AppWindow
+    setCurrentMainWindow(this.#window)
+    notificationManager.setMainWindow(this.#window)
+    recordingService.setMainWindow(this.#window)
   }
 
   #answer(window: AppWindow, channel: string, values: unknown[]): unknown {
@@ -307,7 +316,7 @@ export class PlayedComputer {
     if (channel.startsWith('recording:')) return pageChannels.invoke(window, channel, values)
     if (channel === IPC_CHANNELS.NOTIFICATION_SCHEDULE_MEETING_CLOSED) {
       this.autoStops.push((values[0] as { reason: string }).reason)
-      if (notificationManager.isRunning) return pageChannels.invoke(window, channel, values)
+      if (this.tellsOfEnds) return pageChannels.invoke(window, channel, values)
     }
     if (channel === IPC_CHANNELS.NOTE_DRAFT_LOAD) return null
     if (channel === IPC_CHANNELS.UPDATE_GET_CHANNEL) return 'latest'
