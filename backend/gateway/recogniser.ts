@@ -8,8 +8,13 @@ import type { Writable } from 'node:stream'
 import { parseWords, type Word } from './parse-words.ts'
 
 const MODEL = '/usr/share/pocketsphinx/model/en-us'
+/** It hears these in "shift", "deck" or "fact", and a customer would read them in the summary. */
+const SWEAR_WORDS = [
+  '(bull)?shit|fuck|(god)?damn|bitch|bastard|asshole|arsehole|cunt|piss|whore|nigger|faggot|cocksucker|dickhead',
+  '((cock|crap|dick|fag|prick|slut|tit)s?|ass|asses|crappy|pussy|slutty)[ (]'
+].join('|')
 const ARGUMENTS = [
-  `-hmm ${MODEL}/en-us -lm ${MODEL}/en-us.lm.bin -dict ${MODEL}/cmudict-en-us.dict`,
+  `-hmm ${MODEL}/en-us -lm ${MODEL}/en-us.lm.bin -dict decent.dict`,
   '-adcin yes -cepdir . -cepext .raw -ctl /dev/stdin -hypseg /dev/stdout -logfn /dev/null',
   // Cut out silence would move the times of the words behind it.
   '-remove_silence no -remove_noise yes'
@@ -77,8 +82,10 @@ export class Recogniser {
 
 function startProgram(effort: keyof typeof EFFORTS): Program {
   const folder = mkdtempSync(join(tmpdir(), 'kiroa-speech-'))
+  const makeDictionary = `grep -vE '^(${SWEAR_WORDS})' ${MODEL}/cmudict-en-us.dict >decent.dict`
   // The recogniser opens its input and output by their names, which works with the pipes of a shell but not with those of Node.
-  const program = spawn('sh', ['-c', `cat | pocketsphinx_batch ${ARGUMENTS.join(' ')} ${EFFORTS[effort]} | cat`], {
+  const recognise = `cat | pocketsphinx_batch ${ARGUMENTS.join(' ')} ${EFFORTS[effort]} | cat`
+  const program = spawn('sh', ['-c', `${makeDictionary}; ${recognise}`], {
     cwd: folder,
     // In a group of its own it goes on listening after a Ctrl+C, until the last words are written down.
     detached: true

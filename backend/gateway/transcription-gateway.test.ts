@@ -71,9 +71,9 @@ class Client {
 }
 
 /** Speaks on the given tracks, each from its second on, in chunks as a client captures them. */
-function speak(...voices: { text: string; track: 0 | 1; atSecond: number }[]): Buffer[] {
-  const tracks = voices.map(({ text, track, atSecond }) => {
-    const wave = execFileSync('sh', ['-c', 'flite -voice rms -t "$0" -o /dev/stdout | sox -t wav - -t raw -r 16000 -', text])
+function speak(...voices: { text: string; track: 0 | 1; atSecond: number; voice?: string }[]): Buffer[] {
+  const tracks = voices.map(({ text, track, atSecond, voice = 'rms' }) => {
+    const wave = execFileSync('sh', ['-c', 'flite -voice "$1" -t "$0" -o /dev/stdout | sox -t wav - -t raw -r 16000 -', text, voice])
     return { wave, track, start: atSecond * SECOND }
   })
   const length = Math.max(...tracks.map(({ wave, start }) => start + wave.length / 2))
@@ -112,6 +112,14 @@ describe('speech', { timeout: 20_000 }, () => {
     expect(first?.end_ms).toBeLessThan(64_500)
     expect(third?.start_ms).toBeGreaterThan(65_900)
     expect(client.frames.filter(({ type }) => type === 'segment')).toHaveLength(last + 1)
+  })
+
+  it('that is unclear is taken for no swear word', async () => {
+    const client = new Client()
+    await client.start()
+    await client.send(...speak({ text: 'Here is the sheet.', track: 0, atSecond: 1, voice: 'kal16' }), FINALIZE)
+    await client.receive('finalized')
+    expect(client.finals.map(({ text }) => text)).toEqual([expect.stringMatching(/^There is the sh(?!it)/)])
   })
 
   it('that the connection cut off comes with the recording’s next stream, once', async () => {

@@ -16,6 +16,7 @@ import { registerRecordingHandlers } from '#main/recording/recording-handlers.ts
 import { recordingService } from '#main/recording/recording-service.ts'
 import { notificationManager } from '#main/windows/notices/notification-manager.ts'
 import { registerNotificationAdapters } from '#main/windows/notices/notification-adapters.ts'
+import { registerNotificationHandlers } from '#main/windows/notices/meeting-closed-notifier.ts'
 import type { AppWindow } from '#native/shell/app-window.ts'
 import { app } from '#native/shell/app.ts'
 import { pageChannels } from '#native/shell/page-channels.ts'
@@ -76,6 +77,7 @@ interface PlannedMeeting {
 
 app.setPath('userData', mkdtempSync(join(tmpdir(), 'played-computer-')))
 await registerRecordingHandlers()
+registerNotificationHandlers()
 
 /** Lets so much time pass. */
 export const pass = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms))
@@ -100,9 +102,12 @@ export class PlayedComputer {
   readonly requests: string[] = []
   /** Why recordings ended by themselves, as their users are told on the notices over all windows. */
   readonly autoStops: string[] = []
+  /** Whether such notices come, too, beside those of `followMeetings`. */
+  tellsOfEnds = false
+  #window!: AppWindow
   #controls!: Controls
   #dock!: DockControls
-  readonly #sessions = new Map<string, { meetingId: string; isOpen: boolean; beganAt: number }>()
+  readonly #sessions = new Map<string, { meetingId: string; isOpen: boolean; beganAt: number; endedAt?: number }>()
   readonly #listeners = new Map<string, Set<(...values: never[]) => void>>()
   readonly #segmentIds = new Set<string>()
   readonly #messages: (() => void)[] = []
@@ -110,8 +115,8 @@ export class PlayedComputer {
   #noteCount = 0
   #router: ReturnType<typeof createPageRouter> | undefined
 
-  /** Signed in, on the home page. */
-  static async start(): Promise<PlayedComputer> {
+  /** Signed in, on the home page, unless that is still to be opened. */
+  static async start({ isPageOpen = true } = {}): Promise<PlayedComputer> {
     vi.useFakeTimers()
     microphone.repair()
     for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
@@ -142,8 +147,32 @@ export class PlayedComputer {
       vi.restoreAllMocks()
       vi.useRealTimers()
     })
-    await computer.#openPage()
+    computer.#openWindow()
+    if (isPageOpen) await computer.openPage()
     return computer
+  }
+
+  /** The user is signed in, and the page listens from now on. */
+  async openPage(): Promise<void> {
+    const window = this.#window
+    const invoke = async (channel: string, ...values: unknown[]) => {
+      const reply = await this.#answer(window, channel, values)
+      // Each message between the processes is a task of its own.
+      return await new Promise((resolve) => setTimeout(resolve, 0, structuredClone(reply)))
+    }
+    const shell = {
+      hostPlatform: 'win32',
+      invoke,
+      send: (channel: string, ...values: unknown[]) => pageChannels.post(window, channel, values),
+      on: (channel: string, listener: (...values: never[]) => void) => this.#listen(channel, listener)
+    }
+    vi.stubGlobal('desktopBridge', createDesktopBridge(shell as unknown as BridgeShell))
+    this.#router = createPageRouter(
+      (controls) => void (this.#controls = controls),
+      (dock) => void (this.#dock = dock)
+    )
+    renderSignedIn(<RouterProvider router={this.#router} />)
+    await pass(100)
   }
 
   /** The address of the open page. */
@@ -254,12 +283,14 @@ export class PlayedComputer {
   async followMeetings(...meetings: PlannedMeeting[]): Promise<void> {
     const now = Date.now()
     const at = (minutes: number) => new Date(now + minutes * 60_000).toISOString()
-    const list_data = meetings.map(({ id, from, to, provider = 'Zoom' }) => ({
+    const toEvent = ({ id, from, to, provider = 'Zoom' }: PlannedMeeting) => ({
       data: { id: `event ${id}`, meeting_id: id, title: id, starts_at: at(from), ends_at: at(to), conferencing_provider: provider },
-      related_records: { user_calendar_event__to__meeting: [{ data: { id, meeting_url: 'https://zoom.us/j/1' } }] }
-    }))
-    const isNear = ({ data }: (typeof list_data)[number]) => data.starts_at <= at((Date.now() - now) / 60_000 + 10)
-    vi.stubGlobal('fetch', async () => Response.json({ list_data: list_data.filter(isNear) }))
+      related_records: {
+        user_calendar_event__to__meeting: [{ data: { id, meeting_url: 'https://zoom.us/j/1', ended_at: this.#endOf(id) } }]
+      }
+    })
+    const isNear = ({ from }: PlannedMeeting) => from <= (Date.now() - now) / 60_000 + 10
+    vi.stubGlobal('fetch', async () => Response.json({ list_data: meetings.filter(isNear).map(toEvent) }))
     preferencesService.setNotificationPreferences({ scheduledMeetings: true, meetingDetection: true })
     registerNotificationAdapters()
     notificationManager.startAll()
@@ -272,36 +303,21 @@ export class PlayedComputer {
     vi.setSystemTime(Date.now() + ms)
   }
 
-  async #openPage(): Promise<void> {
+  #openWindow(): void {
     const page = { on: () => page, send: (channel: string, ...values: unknown[]) => this.#send(channel, values) }
-    const window = { page, isDestroyed: false, isOutOfSight: false, on: () => {}, isFocused: true } as unknown as AppWindow
-    setCurrentMainWindow(window)
-    notificationManager.setMainWindow(window)
-    recordingService.setMainWindow(window)
-    const invoke = async (channel: string, ...values: unknown[]) => {
-      const reply = await this.#answer(window, channel, values)
-      // Each message between the processes is a task of its own.
-      return await new Promise((resolve) => setTimeout(resolve, 0, structuredClone(reply)))
-    }
-    const shell = {
-      hostPlatform: 'win32',
-      invoke,
-      send: (channel: string, ...values: unknown[]) => pageChannels.post(window, channel, values),
-      on: (channel: string, listener: (...values: never[]) => void) => this.#listen(channel, listener)
-    }
-    vi.stubGlobal('desktopBridge', createDesktopBridge(shell as unknown as BridgeShell))
-    this.#router = createPageRouter(
-      (controls) => void (this.#controls = controls),
-      (dock) => void (this.#dock = dock)
-    )
-    renderSignedIn(<RouterProvider router={this.#router} />)
-    await pass(100)
+    this.#window = { page, isDestroyed: false, isOutOfSight: false, on: () => {}, isFocused: true } as unknown as AppWindow
+    setCurrentMainWindow(this.#window)
+    notificationManager.setMainWindow(this.#window)
+    recordingService.setMainWindow(this.#window)
   }
 
   #answer(window: AppWindow, channel: string, values: unknown[]): unknown {
     if (channel === IPC_CHANNELS.API_FETCH) return this.#fetch(values[0] as ApiFetchRequest)
     if (channel.startsWith('recording:')) return pageChannels.invoke(window, channel, values)
-    if (channel === IPC_CHANNELS.NOTIFICATION_SCHEDULE_MEETING_CLOSED) this.autoStops.push((values[0] as { reason: string }).reason)
+    if (channel === IPC_CHANNELS.NOTIFICATION_SCHEDULE_MEETING_CLOSED) {
+      this.autoStops.push((values[0] as { reason: string }).reason)
+      if (this.tellsOfEnds) return pageChannels.invoke(window, channel, values)
+    }
     if (channel === IPC_CHANNELS.NOTE_DRAFT_LOAD) return null
     if (channel === IPC_CHANNELS.UPDATE_GET_CHANNEL) return 'latest'
     return channel === IPC_CHANNELS.NOTE_DRAFT_LIST_UNSENT ? [] : { success: true }
@@ -331,7 +347,7 @@ export class PlayedComputer {
     }
     if (path.endsWith('/end')) {
       const session = this.#sessions.get(body.session_id!)
-      if (session) session.isOpen = false
+      if (session) Object.assign(session, { isOpen: false, endedAt: Date.now() })
       return answer(200, { session_status: 'COMPLETED' })
     }
     if (path.endsWith('/active_local_session')) {
@@ -355,6 +371,13 @@ export class PlayedComputer {
       return answer(200, { success: true })
     }
     return path.endsWith('_list') ? answer(200, { list_data: [] }) : answer(404, {})
+  }
+
+  /** When a meeting was left, as its record says. */
+  #endOf(meetingId: string): string | null {
+    const sessions = [...this.#sessions.values()].filter((session) => session.meetingId === meetingId)
+    const endedAt = sessions.some(({ isOpen }) => isOpen) ? undefined : sessions.at(-1)?.endedAt
+    return endedAt === undefined ? null : new Date(endedAt).toISOString()
   }
 
   #send(channel: string, values: unknown[]): void {

@@ -1,6 +1,11 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { app } from '#native/shell/app.ts'
 import { setCurrentMainWindow } from '../core/main-window/current-main-window.ts'
 import { showMainWindow } from '../core/main-window/main-window.ts'
+import { clearStoredSession, storeSession } from '../core/session/stored-session.ts'
 import { tellMainPage } from './tell-main-page.ts'
 import { FakeWindow } from './test-support/fake-window.ts'
 
@@ -8,6 +13,7 @@ const recordingService = vi.hoisted(() => ({ isRendererReady: false }))
 vi.mock('../recording/recording-service.ts', () => ({ recordingService }))
 vi.mock('../core/main-window/main-window.ts', () => ({ showMainWindow: vi.fn(async () => {}) }))
 
+app.setPath('userData', mkdtempSync(join(tmpdir(), 'tell-')))
 const CREATE_NOTE = 'recording-nub:create-note'
 let window: FakeWindow
 
@@ -46,6 +52,20 @@ it('tells the page anew that takes the place of one that was told', async () => 
   window.says('renderer:ready')
   await told
   expect(window.heard(CREATE_NOTE)).toHaveLength(2)
+})
+
+it.each([
+  ['ann', 1],
+  ['ben', 0]
+])('tells a page to which %s has signed in four minutes later what Ann wanted on a notice, if it is her', async (userId, count) => {
+  storeSession({ token: 't', userId: 'ann', orgId: 'acme', userEmail: '' })
+  const told = tellMainPage('notification:clicked', { notificationId: 'call', actionId: 'take notes', action: {} as never })
+  await vi.advanceTimersByTimeAsync(4 * 60_000)
+  storeSession({ token: 't', userId, orgId: 'acme', userEmail: '' })
+  window.says('renderer:ready')
+  await told
+  clearStoredSession()
+  expect(window.heard('notification:clicked')).toHaveLength(count)
 })
 
 it('gives up after ten seconds', async () => {

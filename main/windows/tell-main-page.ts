@@ -4,9 +4,12 @@ import { hearMainWindow } from '../core/channels/page-calls.ts'
 import { sendToPage } from '../core/channels/send-to-page.ts'
 import { getMainWindow } from '../core/main-window/current-main-window.ts'
 import { showMainWindow } from '../core/main-window/main-window.ts'
+import { getIdentity } from '../core/session/stored-session.ts'
 import { recordingService } from '../recording/recording-service.ts'
 
 const RENDERER_READY_TIMEOUT_MS = 10_000
+/** Started without a connection, the page first asks its user to sign in again. The call of which notes are wanted goes on meanwhile. */
+const NOTICE_TIMEOUT_MS = 5 * 60_000
 
 /**
  * Has the main window's page do something, as soon as that listens, and brings the window before the user. A page that listens already
@@ -14,22 +17,25 @@ const RENDERER_READY_TIMEOUT_MS = 10_000
  */
 export async function tellMainPage<C extends EventChannel>(channel: C, ...payload: EventPayload<C>): Promise<void> {
   const tell = () => sendToPage(getMainWindow(), channel, ...payload)
+  const userId = getIdentity()?.userId
   const wasListening = recordingService.isRendererReady
   if (wasListening) tell()
   await showMainWindow()
   // After a start, a reload or a crash, a page is there long before it listens. It may just have taken the place of one that did.
   const isListening = recordingService.isRendererReady
   if (wasListening && isListening) return
-  if (!isListening) await waitForRendererReady()
-  tell()
+  const limitMs = channel === IPC_CHANNELS.NOTIFICATION_CLICKED ? NOTICE_TIMEOUT_MS : RENDERER_READY_TIMEOUT_MS
+  if (!isListening) await waitForRendererReady(limitMs)
+  // It can be somebody else who has signed in.
+  if (userId === undefined || userId === getIdentity()?.userId) tell()
 }
 
-function waitForRendererReady(): Promise<void> {
+function waitForRendererReady(limitMs: number): Promise<void> {
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => {
       stopHearing()
       reject(new Error('Renderer ready timeout'))
-    }, RENDERER_READY_TIMEOUT_MS)
+    }, limitMs)
     const stopHearing = hearMainWindow(IPC_CHANNELS.RENDERER_READY, () => {
       clearTimeout(timer)
       stopHearing()

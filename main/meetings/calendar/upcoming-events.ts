@@ -8,6 +8,8 @@ const FETCH_LOOKAHEAD_MS = 10 * 60_000
 export interface UpcomingEvent extends EligibleEventSnapshot {
   /** Whether a bot takes part in the meeting for the user. */
   hasActiveBot: boolean
+  /** When whoever recorded the meeting left it, unless they are back. */
+  leftAtMs?: number
 }
 
 /** The user's meetings that go on now or begin in a few minutes, the earliest first. */
@@ -16,7 +18,7 @@ export async function fetchUpcomingEvents(userId: string): Promise<UpcomingEvent
   const { list_data } = await fetchCalendarEventsApi({
     filter_spec: eventsBetween(userId, now, now + FETCH_LOOKAHEAD_MS),
     sorting_spec: { primary_object_identifier: CALENDAR_EVENT, ordered_sorters: [{ field: { path: ['starts_at'] }, order: 'asc' }] },
-    ordered_object_fields: ['meeting_url', 'has_active_bot', 'meeting_status'].map(meetingField),
+    ordered_object_fields: ['meeting_url', 'has_active_bot', 'meeting_status', 'ended_at'].map(meetingField),
     cursor: { page_index: 1, page_size: 20 }
   })
   const events = new Map<string, UpcomingEvent>()
@@ -38,7 +40,8 @@ function readEvent({ data, related_records }: CalendarEventEntry): UpcomingEvent
       title: data.title ?? '',
       conferencingProvider: data.conferencing_provider ?? undefined,
       meetingUrl: meeting?.meeting_url ?? undefined,
-      hasActiveBot: meeting?.has_active_bot ?? false
+      hasActiveBot: meeting?.has_active_bot ?? false,
+      leftAtMs: parseTime(meeting?.ended_at)
     }
   ]
 }

@@ -6,6 +6,8 @@ import { answerMainWindow } from '../../core/channels/page-calls.ts'
 import { logger } from '../../core/log/logger.ts'
 import { preferencesService } from '../../core/preferences/preferences-service.ts'
 import { SILENCE_TIMEOUT_MS } from '../../recording/meeting-end-monitor.ts'
+import { recordingService } from '../../recording/recording-service.ts'
+import type { Recordings } from '../../recording/recordings.ts'
 import { notificationManager } from './notification-manager.ts'
 import { viewMeetingAction } from './view-meeting-action.ts'
 
@@ -41,13 +43,20 @@ interface ClosedMeeting extends z.infer<typeof scheduleSchema> {
   isUnwritten?: boolean
 }
 
-/** Tells some time after a recording has stopped by itself why it did. */
-export class MeetingClosedNotifierImpl {
-  readonly #notify: (notice: NotificationRecord) => void
-  readonly #timers = new Map<string, NodeJS.Timeout>()
+export interface MeetingClosedNotifierParts {
+  notify: (notice: NotificationRecord) => void
+  dismissById: (notificationId: string) => void
+  recordings: Pick<Recordings, 'heard'>
+}
 
-  constructor(notify: (notice: NotificationRecord) => void) {
-    this.#notify = notify
+/** Tells some time after a recording has stopped by itself why it did. Beside the next recording it would seem to speak of that one. */
+export class MeetingClosedNotifierImpl {
+  readonly #parts: MeetingClosedNotifierParts
+  readonly #timers = new Map<string, NodeJS.Timeout>()
+  #lastNoticeId: string | undefined
+
+  constructor(parts: MeetingClosedNotifierParts) {
+    this.#parts = parts
   }
 
   /** Takes the place of an earlier notice of the meeting that is still to come. */
@@ -66,25 +75,38 @@ export class MeetingClosedNotifierImpl {
     this.#timers.delete(meetingId)
   }
 
+  /** The next recording has begun. */
+  takeBack(): void {
+    if (this.#lastNoticeId) this.#parts.dismissById(this.#lastNoticeId)
+    this.#lastNoticeId = undefined
+  }
+
   cleanup(): void {
     for (const meetingId of this.#timers.keys()) this.cancel(meetingId)
   }
 
   #fire(meeting: ClosedMeeting): void {
     this.#timers.delete(meeting.meetingId)
+    if (this.#parts.recordings.heard) return
     if (SILENCEABLE_REASONS.includes(meeting.reason) && !preferencesService.getNotificationPreferences().autoStopNotification) {
       log.info('Auto-stop notification disabled; skipping notice for %s', meeting.meetingId)
       return
     }
+    const notice = meetingClosedNotice(meeting)
+    this.#lastNoticeId = notice.id
     try {
-      this.#notify(meetingClosedNotice(meeting))
+      this.#parts.notify(notice)
     } catch (error) {
       log.error('Failed to surface meeting-closed notification: %s', error)
     }
   }
 }
 
-export const meetingClosedNotifier = new MeetingClosedNotifierImpl((notice) => notificationManager.notify(notice))
+export const meetingClosedNotifier = new MeetingClosedNotifierImpl({
+  notify: (notice) => notificationManager.notify(notice),
+  dismissById: (notificationId) => notificationManager.dismissById(notificationId),
+  recordings: recordingService.recordings
+})
 
 /** Lets the page ask for such a notice. */
 export function registerNotificationHandlers(): void {

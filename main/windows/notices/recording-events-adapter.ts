@@ -3,6 +3,7 @@ import type {
   RecordingErrorEvent,
   RecordingNeed,
   RecordingReference,
+  RecordingStartedEvent,
   UnwantedRecording
 } from '#shared/recording/recording-events.ts'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
@@ -22,7 +23,7 @@ export interface RecordingEventsAdapterParts {
   recording: Pick<RecordingService, 'on' | 'off'>
   notify: (notice: NotificationRecord) => void
   dismissById: (notificationId: string) => void
-  meetingClosed: Pick<MeetingClosedNotifierImpl, 'schedule'>
+  meetingClosed: Pick<MeetingClosedNotifierImpl, 'schedule' | 'takeBack'>
 }
 
 type NoticeContent = Pick<NotificationRecord, 'title' | 'body' | 'analyticsKind' | 'isOnPage' | 'actions' | 'dedupKey'>
@@ -107,6 +108,12 @@ export class RecordingEventsAdapter implements NotificationAdapter {
     this.#interruptionId = undefined
   }
 
+  /** One that is over is only written down. */
+  readonly #noteStart = ({ isOver }: RecordingStartedEvent): void => {
+    this.#takeInterruptionBack()
+    if (!isOver) this.#parts.meetingClosed.takeBack()
+  }
+
   /** Without a recording to end, the user has stopped the one that was to go on. */
   readonly #noteEnd = ({ windowId }: { windowId: string | null }): void => {
     if (windowId === null) this.#takeInterruptionBack()
@@ -147,7 +154,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
     'recording:max-duration-warning': this.#noteLimitAhead,
     'recording:reconnect-failed': this.#noteInterruption,
     'recording:reconnected': this.#takeInterruptionBack,
-    'recording:started': this.#takeInterruptionBack,
+    'recording:started': this.#noteStart,
     'recording:ending': this.#takeInterruptionBack,
     'recording:ended': this.#noteEnd,
     'recording:error': this.#noteError,

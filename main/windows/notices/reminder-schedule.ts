@@ -96,14 +96,17 @@ export class ReminderSchedule {
   }
 
   #deliver(event: UpcomingEvent): void {
-    const { eventId, meetingId, startsAtMs, endsAtMs } = event
+    const { eventId, meetingId, startsAtMs, endsAtMs, leftAtMs = -Infinity } = event
     const windowEndsAt = startsAtMs + REMINDER_WINDOW_AFTER_START_MS
     // The computer may have slept.
     if (Date.now() > windowEndsAt) return this.#skip(event)
     if (!preferencesService.getNotificationPreferences().scheduledMeetings) return
-    if (this.#parts.recordings.heard?.isOf(meetingId)) {
+    // Whoever has left it was reminded before, if by an earlier run of the app.
+    const isLeft = leftAtMs >= startsAtMs - REMINDER_LEAD_MS
+    if (isLeft || this.#parts.recordings.heard?.isOf(meetingId)) {
       this.#notifiedEventIds.set(eventId)
-      log.info('Suppressed reminder for event: %s because recording is active for meetingId: %s', eventId, meetingId)
+      const state = isLeft ? 'over' : 'active'
+      log.info('Suppressed reminder for event: %s because recording is %s for meetingId: %s', eventId, state, meetingId)
       return
     }
     const isInCall = this.#parts.activeCall.isInCallFor(event)

@@ -9,6 +9,7 @@ import { OnboardingFlow } from './onboarding-flow.tsx'
 let isVideoOn: boolean
 vi.mock('../../base/feature-flags/use-feature-flag.ts', () => ({ useFeatureFlag: (flag: string) => isVideoOn && flag.includes('video') }))
 const isAvailable = vi.fn(async () => true)
+let callLoaded: Promise<void> | undefined
 
 beforeEach(() => {
   localStorage.clear()
@@ -28,8 +29,9 @@ afterEach(() => {
 
 function open() {
   const rootRoute = createRootRoute()
-  const pages = { '/onboarding': OnboardingFlow, '/events': () => <h1>Home</h1> }
-  const routes = Object.entries(pages).map(([path, component]) => createRoute({ getParentRoute: () => rootRoute, path, component }))
+  const pages = { '/onboarding': OnboardingFlow, '/events': () => <h1>Home</h1>, '/conversations': () => <h1>Call</h1> }
+  const loader = ({ location }: { location: { pathname: string } }) => location.pathname === '/conversations' && callLoaded
+  const routes = Object.entries(pages).map(([path, component]) => createRoute({ getParentRoute: () => rootRoute, path, component, loader }))
   const history = createMemoryHistory({ initialEntries: ['/onboarding'] })
   const router = createRouter({ routeTree: rootRoute.addChildren(routes), history })
   render(
@@ -39,6 +41,7 @@ function open() {
       </TooltipProvider>
     </QueryClientProvider>
   )
+  return router
 }
 
 it('asks about meeting video once, where there is video', async () => {
@@ -58,4 +61,18 @@ it.each([
   prepare()
   open()
   await waitFor(() => expect(screen.getByRole('heading').textContent).toBe('Home'))
+})
+
+it('takes nobody home who is on the way to the page of a call', async () => {
+  let arrive = () => {}
+  callLoaded = new Promise((resolve) => (arrive = resolve))
+  isAvailable.mockImplementationOnce(async () => {
+    void router.navigate({ to: '/conversations' })
+    return false
+  })
+  const router = open()
+  await waitFor(() => expect(isAvailable).toHaveBeenCalled())
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  arrive()
+  await waitFor(() => expect(screen.getByRole('heading').textContent).toBe('Call'))
 })

@@ -1,4 +1,4 @@
-import { useNavigate } from '@tanstack/react-router'
+import { useRouter } from '@tanstack/react-router'
 import { lazy, Suspense, useEffect, useEffectEvent, useState } from 'react'
 import { detach } from '../../base/error-reporting/detach.ts'
 import { FeatureFlag } from '../../base/feature-flags/feature-flag.ts'
@@ -18,7 +18,7 @@ type Phase = 'permissions' | 'video_eligibility' | 'screen_video_consent' | 'pho
 /** The first-run questions, each asked only where it has a meaning and wasn't answered yet. They end on the home page. */
 export function OnboardingFlow() {
   const [phase, setPhase] = useState<Phase>('permissions')
-  const navigate = useNavigate()
+  const router = useRouter()
   const isMeetingVideoEnabled = useFeatureFlag(FeatureFlag.MEETING_VIDEO_RECORDING_V_OCT2026) === true
   const isPhotonReadinessEnabled = useFeatureFlag(FeatureFlag.IMESSAGE_PHOTON_READINESS_V_SEP2026) === true
   const isConsentSeen = localStorage.getItem(SCREEN_VIDEO_CONSENT_ONBOARDING_SEEN_KEY) === 'true'
@@ -29,8 +29,11 @@ export function OnboardingFlow() {
   })
 
   // The page of an interrupted setup may still be loading, and the home page would take its place.
-  const finish = () =>
-    detach(navigate({ to: hasImessageSetupResume() ? '/settings/imessage' : '/events' }), 'leave the first-run questions')
+  const finish = () => {
+    // So may that of a call, whose notice was pressed while the app started.
+    if (router.history.location.pathname !== '/onboarding') return
+    detach(router.navigate({ to: hasImessageSetupResume() ? '/settings/imessage' : '/events' }), 'leave the first-run questions')
+  }
   const leaveVideo = () => (showsTexts ? setPhase('photon_readiness') : finish())
   const passVideoOver = useEffectEvent(leaveVideo)
 
