@@ -5,7 +5,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { app } from '#native/shell/app.ts'
 import { AppWindow } from '#native/shell/app-window.ts'
-import { closeWindow, pressKeys, screenColors, useMouse, windowTitles } from './support/desktop.ts'
+import { closeWindow, pressKeys, screenColors, useMouse, windowId, windowTitles } from './support/desktop.ts'
 import { openOtherProgram } from './support/floating-windows.ts'
 import { address, options, prepareShell, runIn, soon } from './support/shell-alone.ts'
 
@@ -112,7 +112,7 @@ it.each([`'www.example.com'`, `'/page/123'`, `URL.createObjectURL(new Blob(['x']
 it('shows no address under a link, no menu, no bar and no tools, and does not reload', async () => {
   const expectBlank = async (): Promise<void> => {
     await expectNothingButThePage()
-    expect(screenColors(options.title)).toEqual(['ffffff'])
+    expect(screenColors(windowId(options.title))).toEqual(['ffffff'])
   }
   await show(`<a href="#/meetings">x</a>`)
   useMouse(options.title, 'hover')
@@ -139,7 +139,7 @@ it('keeps the browser out of a sandboxed frame too, and counts the keyboard ther
   useMouse(options.title, 'right')
   await expectNothingButThePage()
   // On a busy machine the browser draws a frame's white one shade darker, all of it.
-  await soon(() => expect(screenColors(options.title)).toHaveLength(1))
+  await soon(() => expect(screenColors(windowId(options.title))).toHaveLength(1))
   await soon(() => expect(window.isFocused).toBe(true))
   const other = await openOtherProgram()
   await soon(() => expect(window.isFocused).toBe(false)).finally(other.close)

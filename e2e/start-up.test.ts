@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { expect, it, onTestFinished } from 'vitest'
-import { closeWindow, isMinimized, screenColors, windowTitles } from './support/desktop.ts'
+import { closeWindow, isMinimized, screenColors, windowsInReach, windowTitles } from './support/desktop.ts'
 import { eventually, newHome, RunningApp, userDataIn } from './support/running-app.ts'
 
 it('opens once, comes back after its window was closed, and quits cleanly', async () => {
@@ -35,10 +35,10 @@ it('has its name and the chosen colour from the first moment on, whatever the co
   const app = new RunningApp({ home })
   const seen = new Set<string>()
   for (; !app.output.includes('first_window_shown'); await delay(10)) {
-    const [title] = windowTitles()
-    const colors = title ? screenColors(title) : []
+    const [window] = windowsInReach()
+    const colors = window ? screenColors(window.id) : []
     // More of them are the page.
-    if (colors.length === 1) seen.add(`${title}: ${colors[0]}`)
+    if (colors.length === 1) seen.add(`${window!.title}: ${colors[0]}`)
   }
   expect([...seen].filter((sight) => sight !== 'Kiroa Desktop: 171717')).toEqual([])
   expect(await app.quit()).toBe(0)

@@ -65,11 +65,24 @@ async function visitMeeting(meetingId = meeting.id): Promise<void> {
 const press = (name: string) => page.getByRole('button', { name }).click()
 const shows = (text: string | RegExp, timeout?: number) => page.getByText(text).filter({ visible: true }).waitFor({ timeout })
 const player = () => page.locator('video[controls]:visible')
-const playsBeyond = (seconds: number) =>
-  eventually(() => player().evaluate((video: HTMLVideoElement, time) => !video.paused && video.currentTime > time, seconds))
 const hashOf = (path: string) => createHash('sha256').update(readFileSync(path)).digest('hex')
 const uploads = () => backend.records.of('meeting_recording').all()
 const deleteRecordings = (...ids: string[]) => page.evaluate((list) => window.desktopBridge.meetingMediaPoc.deleteRecordings(list), ids)
+
+/** If the player doesn't, the error tells what it does. */
+async function playsBeyond(seconds: number): Promise<void> {
+  const state = () =>
+    player().evaluate(({ paused, currentTime, seeking, readyState, networkState, error }: HTMLVideoElement) => {
+      return { paused, currentTime, seeking, readyState, networkState, error: error?.message }
+    })
+  const plays = async () => {
+    const { paused, currentTime } = await state()
+    return !paused && currentTime > seconds
+  }
+  await eventually(plays).catch(async (cause: unknown) => {
+    throw new Error(`The player does not play: ${JSON.stringify(await state())}`, { cause })
+  })
+}
 
 /** Clicks into the player's own time line. */
 async function jumpTo(share: number): Promise<number> {

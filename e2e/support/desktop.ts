@@ -1,9 +1,14 @@
 import { execFileSync } from 'node:child_process'
 
-/** The titles of the windows that a person at this display can see or bring up. */
-export function windowTitles(): string[] {
+/** The windows that a person at this display can see or bring up. */
+export function windowsInReach(): { id: string; title: string }[] {
   const list = execFileSync('wmctrl', ['-l'], { encoding: 'utf8' }).trim()
-  return list === '' ? [] : list.split('\n').map((line) => line.split(/ +/).slice(3).join(' '))
+  const parts = list === '' ? [] : list.split('\n').map((line) => line.split(/ +/))
+  return parts.map(([id, , , ...title]) => ({ id: id!, title: title.join(' ') }))
+}
+
+export function windowTitles(): string[] {
+  return windowsInReach().map(({ title }) => title)
 }
 
 /** Clicks a window's close button. */
@@ -46,8 +51,8 @@ export function pressAndType(title: string, at: { x: number; y: number }, text: 
 }
 
 /** The colours that a person sees where a window is, whatever lies over it there, such as "ffffff". */
-export function screenColors(title: string): string[] {
-  const place = execFileSync('xwininfo', ['-id', windowId(title)], { encoding: 'utf8' })
+export function screenColors(id: string): string[] {
+  const place = execFileSync('xwininfo', ['-id', id], { encoding: 'utf8' })
   const [x, y, width, height] = ['Absolute upper-left X', 'Absolute upper-left Y', 'Width', 'Height'].map(
     (name) => new RegExp(`${name}: +(\\d+)`).exec(place)?.[1]
   )
@@ -56,7 +61,6 @@ export function screenColors(title: string): string[] {
   return [...new Set(pixels.toString('hex').match(/.{6}/g))]
 }
 
-function windowId(title: string): string {
-  const windows = execFileSync('wmctrl', ['-l'], { encoding: 'utf8' }).split('\n')
-  return windows.find((line) => line.includes(title))!.split(' ')[0]!
+export function windowId(title: string): string {
+  return windowsInReach().find((window) => window.title.includes(title))!.id
 }

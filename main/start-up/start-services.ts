@@ -1,3 +1,4 @@
+import { prepareMicrophone } from '#native/audio/microphone.ts'
 import type { AppWindow } from '#native/shell/app-window.ts'
 import { clearMeetingMediaRecordings } from '../media/meeting-media.ts'
 import { menuBarService } from '../windows/tray/menu-bar-service.ts'
@@ -11,6 +12,8 @@ import { initializeServices } from './service-wiring.ts'
 
 /** Brings up whatever works beside the main window, once that is opening. */
 export async function startServices(window: AppWindow, prepareForShutdown: () => Promise<void>): Promise<void> {
+  // It keeps a core busy for a moment, and nobody presses a button to record before there is one.
+  window.once('ready-to-show', prepareMicrophone)
   authEmitter.on(AUTH_EVENTS.LOGOUT, clearMeetingMediaRecordings)
   authEmitter.on(AUTH_EVENTS.LOGIN_SUCCESS, clearMeetingMediaRecordings)
   installDockMenu()

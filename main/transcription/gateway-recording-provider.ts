@@ -1,6 +1,5 @@
 import { EventEmitter } from 'node:events'
 import { join } from 'node:path'
-import { prepareMicrophone } from '#native/audio/microphone.ts'
 import { app } from '#native/shell/app.ts'
 import {
   type GatewayLanguagePreference,
@@ -60,7 +59,6 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   }
 
   async initialize(): Promise<void> {
-    prepareMicrophone()
     const isGranted = await this.hasMicrophone()
     this.emit(isGranted ? PROVIDER_EVENTS.PERMISSIONS_GRANTED : PROVIDER_EVENTS.PERMISSIONS_MISSING)
     logAudioDeviceStatus()

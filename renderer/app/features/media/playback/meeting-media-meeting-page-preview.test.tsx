@@ -88,6 +88,17 @@ it('folds a recording that is ready into a row, which opens and plays it', async
   expect([player.paused, document.activeElement]).toEqual([true, button(/Play recording/)])
 })
 
+it('plays at the press, though the sound server was restarted since the page was opened', async () => {
+  await show([ready('a')])
+  const player = document.querySelector<HTMLVideoElement>('video[controls]')!
+  let error: unknown = { message: 'PipelineStatus::AUDIO_RENDERER_ERROR: audio render error' }
+  Object.defineProperty(player, 'error', { get: () => error })
+  player.load = () => (error = null)
+  await after(() => fireEvent.error(player))
+  await press(/Play recording/)
+  expect([player.error, player.paused, screen.queryByRole('alert')]).toEqual([null, false, null])
+})
+
 it('shows a recording also where each listing takes longer than the pause before the next', async () => {
   await show([])
   listRecordings.mockImplementation(() => new Promise((resolve) => setTimeout(() => resolve([ready('a')]), 3000)))

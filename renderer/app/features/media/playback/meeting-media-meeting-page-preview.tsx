@@ -17,6 +17,7 @@ import { ServerMeetingVideo } from './server-meeting-video.tsx'
 import { useCardReports } from './use-card-reports.ts'
 import { useMeetingRecordings } from './use-meeting-recordings.ts'
 import { useRecordingChoice } from './use-recording-choice.ts'
+import { playVideo } from './video-player.tsx'
 
 interface PreviewProps {
   meetingId: string
@@ -115,8 +116,7 @@ function useFolding(startsCollapsed: boolean) {
     flushSync(() => setCollapsed(false))
     collapseRef.current?.focus()
     const shown = [...(sectionRef.current?.querySelectorAll('video') ?? [])].find((video) => !video.closest('[hidden]'))
-    // The player's own controls are there for another try.
-    shown?.play().catch(() => {})
+    if (shown) playVideo(shown)
   }
 
   function collapse(): void {

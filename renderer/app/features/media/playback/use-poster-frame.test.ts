@@ -19,7 +19,12 @@ it.each([
   [600, 2]
 ])('rests a video of %i s at %i s, and plays it from the beginning', (duration, poster) => {
   const { fire } = player(duration)
-  expect([fire('onLoadedMetadata'), fire('onSeeking'), fire('onPlay'), fire('onDurationChange')]).toEqual([poster, poster, 0, 0])
+  expect([fire('onLoadedMetadata'), fire('onSeeking'), fire('onPlay', { currentTime: poster + 0.6 }), fire('onDurationChange')]).toEqual([
+    poster,
+    poster,
+    0,
+    0
+  ])
 })
 
 it('waits for a duration, leaves the viewer’s own seek alone, and begins anew with another source', () => {

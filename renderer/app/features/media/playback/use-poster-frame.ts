@@ -35,7 +35,8 @@ export function usePosterFrame(source: string, onMediaInfo?: (info: MediaInfo) =
     onDurationChange: showPoster,
     onPlay({ currentTarget: video }: VideoEvent) {
       const poster = currentPoster()
-      if (!poster.settled && isAtPoster(video, poster)) video.currentTime = 0
+      // By the time this is heard, the video may have moved on from the poster.
+      if (!poster.settled && poster.posterTime !== undefined) video.currentTime = 0
       poster.settled = true
     },
     onSeeking({ currentTarget: video }: VideoEvent) {

@@ -6,6 +6,9 @@ import { detach } from '../../../base/error-reporting/detach.ts'
 import type { MediaInfo } from './media-info.ts'
 import { usePosterFrame } from './use-poster-frame.ts'
 
+/** Every player stops with it when the sound server is restarted, as by an update. The video itself is whole. */
+const SOUND_LOST = 'AUDIO_RENDERER_ERROR'
+
 interface VideoPlayerProps {
   src: string
   /** A player that is not shown does not play. */
@@ -55,9 +58,10 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
           isFullScreen ? 'h-full outline-none' : 'aspect-video max-h-[min(26rem,55vh)] scroll-mb-[calc(var(--desktop-dock-inset,0px)+1rem)]'
         )}
         onLoadStart={() => onFailedChange(false)}
-        onError={() => onFailedChange(true)}
+        onError={({ currentTarget: { error } }) => error?.message.includes(SOUND_LOST) || onFailedChange(true)}
         {...poster}
         onPlay={(event) => {
+          if (event.currentTarget.error) return playVideo(event.currentTarget)
           poster.onPlay(event)
           // In a low window the player's controls would lie under the dock.
           event.currentTarget.scrollIntoView({ block: 'nearest' })
@@ -74,6 +78,17 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
       </button>
     </div>
   )
+}
+
+/** After an error a player does nothing more, even when told to play. So it loads its video anew, and goes on where it was. */
+export function playVideo(video: HTMLVideoElement): void {
+  if (video.error) {
+    const { currentTime } = video
+    video.load()
+    video.currentTime = currentTime
+  }
+  // The player's own controls are there for another try.
+  video.play().catch(() => {})
 }
 
 export function videoErrorText(): string {
