@@ -193,6 +193,14 @@ it('keeps an open note through an outage, but not once the meeting is gone', asy
   await screen.findByText('Meeting not found')
 })
 
+it.each([403, 404, 410])('leads back home from a meeting that the backend refuses with %d', async (status) => {
+  answers['meetings/_list'] = () => answer(status, {})
+  const { history } = open('a')
+  await screen.findByText('Meeting not found')
+  await press('Back to home')
+  await waitFor(() => expect(history.location.pathname).toBe('/events'))
+})
+
 it('shows what is typed for a meeting that cannot be loaded yet, under the hands of its writer, and loads it by itself', async () => {
   typeInto('a')
   const field = document.activeElement as HTMLTextAreaElement

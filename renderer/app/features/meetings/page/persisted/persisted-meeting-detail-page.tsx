@@ -1,9 +1,9 @@
 import { useNavigate } from '@tanstack/react-router'
 import { translate } from '#packages/i18n/index.ts'
-import type { ApiFailure } from '#packages/openapi-client/index.ts'
 import { OfflineErrorState } from '#packages/ui/index.ts'
 import { detach } from '../../../../base/error-reporting/detach.ts'
 import { isNetworkError } from '../../../../base/session/is-network-error.ts'
+import { isRefusal } from '../../../meeting-records/use-meeting.ts'
 import { NoteAhead } from '../../../notes/editing/note-ahead.tsx'
 import type { MeetingTab } from '../../meeting-search.ts'
 import { useLastKnown } from '../../tabs/use-last-known.ts'
@@ -29,7 +29,7 @@ export function PersistedMeetingDetailPage({ meetingId, freshlyCreated, processi
   const failure = isLoading ? lastError : error
 
   if (record && !isLoading) return <LoadedMeetingPage {...related} record={record} refetch={refetch} initialTab={initialTab} />
-  if (failure && !isMissing(failure)) {
+  if (failure && !isRefusal(failure)) {
     return (
       <MeetingDetailShell title={null}>
         <NoteAhead noteOf={meetingId}>
@@ -63,8 +63,4 @@ export function PersistedMeetingDetailPage({ meetingId, freshlyCreated, processi
       onAction={() => detach(navigate({ to: '/events' }), 'open the home page')}
     />
   )
-}
-
-function isMissing(failure: ApiFailure): boolean {
-  return 'status' in failure && failure.status === 404
 }
