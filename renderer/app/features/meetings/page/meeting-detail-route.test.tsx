@@ -45,7 +45,7 @@ const NO_ANSWER = answer(0, {}, true)
 let meeting: Partial<Meeting>
 let views: NoteView[]
 let answers: Record<string, () => ApiFetchResponse | Promise<ApiFetchResponse>>
-const noteDraft = { save: vi.fn(), delete: vi.fn(), listUnsent: async () => [] }
+const noteDraft = { load: async () => null, save: vi.fn(), delete: vi.fn(), listUnsent: async () => [] }
 
 beforeEach(() => {
   meeting = PAST

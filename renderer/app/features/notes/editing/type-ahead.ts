@@ -23,14 +23,22 @@ const placesAhead = new Map<string, HTMLElement>()
 /** Lead to the notes on the pages that are open, which may show something else of the meeting. */
 const waysToNotes = new Map<string, () => void>()
 
+/** What is typed for a note, and the id that its first line gets there: by that it is known whether the note has the words. */
+export interface WordsAhead {
+  id: string
+  text: string
+}
+
+/** Hear of the words for a note after each key, and of none when the note has them. */
+const keepers = new Map<string, (words: WordsAhead | undefined) => void>()
+
 /**
  * Gives the keyboard to the note of a draft or a meeting, which may still be on its way. What is typed until it comes is put into it,
  * so that whoever starts a recording can write from that moment on.
  */
 export function typeInto(noteOf: string): void {
   dropRestOfDoubleClick()
-  if (!notesAtHand.has(noteOf) && !fieldsAhead.has(noteOf)) fieldsAhead.set(noteOf, unseenField('Note'))
-  placeField(noteOf)
+  if (!notesAtHand.has(noteOf)) fieldFor(noteOf)
   returnToNote(noteOf)
   if (!notesAtHand.has(noteOf)) waysToNotes.get(noteOf)?.()
 }
@@ -55,6 +63,20 @@ export function offerPlace(noteOf: string, place: HTMLElement): () => void {
   }
 }
 
+/**
+ * Has the words for a note kept somewhere safe until it has them, or until the returned function is called. Those that an earlier run of
+ * the app has kept stand before what was typed since.
+ */
+export function offerKeeper(noteOf: string, keep: (words: WordsAhead | undefined) => void, earlier?: WordsAhead): () => void {
+  keepers.set(noteOf, keep)
+  if (earlier) bringBack(noteOf, earlier)
+  if (isTypedAhead(noteOf)) keepWords(noteOf)
+  handOver(noteOf)
+  return () => {
+    if (keepers.get(noteOf) === keep) keepers.delete(noteOf)
+  }
+}
+
 /** Puts the caret back into a note that is on the screen, or on its way there. */
 export function returnToNote(noteOf: string): void {
   const editor = notesAtHand.get(noteOf)
@@ -75,11 +97,9 @@ export function returnToOpenNote(): boolean {
 export function offerNote(noteOf: string, editor: Editor): () => void {
   notesAtHand.set(noteOf, editor)
   const stopWatching = watchForOwnLine(editor)
-  const field = fieldsAhead.get(noteOf)
   // Words that were typed ahead get a line of their own.
-  if (!field?.value) goWhereItWasLeft(noteOf, editor)
-  if (field) handOver(field, editor)
-  fieldsAhead.delete(noteOf)
+  if (!isTypedAhead(noteOf)) goWhereItWasLeft(noteOf, editor)
+  handOver(noteOf)
   return () => {
     stopWatching()
     if (notesAtHand.get(noteOf) !== editor) return
@@ -106,6 +126,37 @@ export function forgetWhatIsTypedAhead(): void {
   for (const noteOf of fieldsAhead.keys()) dropTypedAhead(noteOf)
 }
 
+function fieldFor(noteOf: string): HTMLTextAreaElement {
+  const known = fieldsAhead.get(noteOf)
+  if (known) return known
+  const field = keyField()
+  field.addEventListener('input', () => keepWords(noteOf))
+  fieldsAhead.set(noteOf, field)
+  placeField(noteOf)
+  return field
+}
+
+function keyField(): HTMLTextAreaElement {
+  const field = unseenField('Note')
+  field.id = crypto.randomUUID()
+  return field
+}
+
+function keepWords(noteOf: string): void {
+  const { id = '', value: text = '' } = fieldsAhead.get(noteOf) ?? {}
+  keepers.get(noteOf)?.(text ? { id, text } : undefined)
+}
+
+function bringBack(noteOf: string, { id, text }: WordsAhead): void {
+  const field = fieldFor(noteOf)
+  // This page has not lost them.
+  if (field.id === id) return
+  if (field.value) return field.setRangeText(`${text}\n`, 0, 0, 'preserve')
+  field.id = id
+  field.setRangeText(text, 0, 0, 'end')
+  if (!notesAtHand.has(noteOf)) waysToNotes.get(noteOf)?.()
+}
+
 /** Shows the words for a note on its page, while that is open. Until there are any the field stays unseen. */
 function placeField(noteOf: string): void {
   const field = fieldsAhead.get(noteOf)
@@ -124,21 +175,37 @@ function returnToWordsAhead(): boolean {
   return field !== undefined
 }
 
-/** Whoever has turned to something else meanwhile stays there. */
-function handOver(field: HTMLTextAreaElement, editor: Editor): void {
+/** Puts the words for a note into it, if both are there. Whoever has turned to something else meanwhile stays there. */
+function handOver(noteOf: string): void {
+  const [field, editor] = [fieldsAhead.get(noteOf), notesAtHand.get(noteOf)]
+  if (!field || !editor) return
   const isTyping = document.activeElement === field
   field.remove()
+  fieldsAhead.delete(noteOf)
   if (isTyping) focusNote(editor)
   if (field.value === '') return
+  // A crash may have come just after they were put there.
+  if (!hasBlock(editor, field.id)) typeWords(editor, field)
+  keepWords(noteOf)
+}
+
+function typeWords(editor: Editor, { id, value, selectionEnd }: HTMLTextAreaElement): void {
   // The note may have been prepared.
   const hasNewLine = beginLine(editor)
-  const [before, after] = [field.value.slice(0, field.selectionEnd), field.value.slice(field.selectionEnd)]
+  editor.commands.updateAttributes('paragraph', { id })
+  const [before, after] = [value.slice(0, selectionEnd), value.slice(selectionEnd)]
   typeText(editor, hasNewLine ? before.replace(/^\n/, '') : before)
   const caret = editor.state.selection.head
   typeText(editor, after)
   // Its writer may have gone back to mend a word.
   if (after) editor.commands.setTextSelection(caret)
   keepLine(editor)
+}
+
+function hasBlock(editor: Editor, id: string): boolean {
+  let isFound = false
+  editor.state.doc.descendants((block) => void (isFound ||= block.attrs.id === id))
+  return isFound
 }
 
 function focusNote(editor: Editor): void {

@@ -5,6 +5,7 @@ import { detach } from '../../../../base/error-reporting/detach.ts'
 import { isNetworkError } from '../../../../base/session/is-network-error.ts'
 import { isRefusal } from '../../../meeting-records/use-meeting.ts'
 import { NoteAhead } from '../../../notes/editing/note-ahead.tsx'
+import { useWordsOnDevice } from '../../../notes/editing/words-on-device.ts'
 import type { MeetingTab } from '../../meeting-search.ts'
 import { useLastKnown } from '../../tabs/use-last-known.ts'
 import { MeetingDetailLoadingState } from '../meeting-detail-loading-state.tsx'
@@ -23,6 +24,7 @@ interface PersistedMeetingDetailPageProps {
 /** The page of a meeting that the backend has, or why it cannot be shown. It serves one meeting: another gets a new page. */
 export function PersistedMeetingDetailPage({ meetingId, freshlyCreated, processing, initialTab }: PersistedMeetingDetailPageProps) {
   const navigate = useNavigate()
+  useWordsOnDevice(meetingId)
   const { record, isLoading, error, refetch, ...related } = usePersistedMeeting(meetingId, { freshlyCreated, processing })
   const lastError = useLastKnown(error)
   // Each further try begins without an error.
