@@ -32,6 +32,17 @@ export interface WordsAhead {
 /** Hear of the words for a note after each key, and of none when the note has them. */
 const keepers = new Map<string, (words: WordsAhead | undefined) => void>()
 
+/** The note that was just opened from a list, and what takes the keys until it shows. */
+let opened: { noteOf: string; field: HTMLTextAreaElement } | undefined
+
+/** Whoever opens a note may type at once if it is empty, since the caret will be there. Any other is only read at first. */
+export function typeIntoIfEmpty(noteOf: string): void {
+  if (notesAtHand.has(noteOf)) return
+  opened?.field.remove()
+  opened = { noteOf, field: keyField() }
+  opened.field.focus({ preventScroll: true })
+}
+
 /**
  * Gives the keyboard to the note of a draft or a meeting, which may still be on its way. What is typed until it comes is put into it,
  * so that whoever starts a recording can write from that moment on.
@@ -96,6 +107,11 @@ export function returnToOpenNote(): boolean {
 /** Tells that a note can be written in, until the returned function is called. */
 export function offerNote(noteOf: string, editor: Editor): () => void {
   notesAtHand.set(noteOf, editor)
+  if (opened?.noteOf === noteOf) {
+    if (editor.isEmpty) fieldsAhead.set(noteOf, opened.field)
+    else opened.field.remove()
+    opened = undefined
+  }
   const stopWatching = watchForOwnLine(editor)
   // Words that were typed ahead get a line of their own.
   if (!isTypedAhead(noteOf)) goWhereItWasLeft(noteOf, editor)
@@ -123,6 +139,8 @@ export function dropTypedAhead(noteOf: string): void {
 
 /** The next user's notes get none of it. */
 export function forgetWhatIsTypedAhead(): void {
+  opened?.field.remove()
+  opened = undefined
   for (const noteOf of fieldsAhead.keys()) dropTypedAhead(noteOf)
 }
 
