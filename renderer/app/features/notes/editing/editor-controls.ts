@@ -3,7 +3,8 @@
 import { useCurrentEditor } from '@tiptap/react'
 import { useEffect, useEffectEvent, useLayoutEffect } from 'react'
 import { isTextField } from '#packages/ui/index.ts'
-import { offerNote } from './type-ahead.ts'
+import { goWhereItWasLeft, keepCaret } from './caret-left.ts'
+import { isTypedAhead, offerNote } from './type-ahead.ts'
 
 const FOCUS_ATTEMPTS = 6
 const FOCUS_RETRY_MS = 120
@@ -41,7 +42,16 @@ export function RetryFocusOnEmpty({ enabled }: { enabled: boolean }): null {
 /** Has the note of a draft or a meeting take the keyboard when that is meant for it. */
 export function NoteOffer({ noteOf }: { noteOf: string }): null {
   const { editor } = useCurrentEditor()
-  useLayoutEffect(() => (editor ? offerNote(noteOf, editor) : undefined), [editor, noteOf])
+  useLayoutEffect(() => {
+    if (!editor) return undefined
+    // Words that were typed ahead get a line of their own.
+    if (!isTypedAhead(noteOf)) goWhereItWasLeft(noteOf, editor)
+    const withdraw = offerNote(noteOf, editor)
+    return () => {
+      withdraw()
+      keepCaret(noteOf, editor)
+    }
+  }, [editor, noteOf])
   return null
 }
 

@@ -1,4 +1,4 @@
-import { isNodeSelection, type Editor } from '@tiptap/core'
+import type { Editor } from '@tiptap/core'
 import { isWritingKey } from '#packages/ui/index.ts'
 
 const MOVES_CARET = /^(Arrow|Page|Home|End|Backspace|Delete)/
@@ -34,7 +34,7 @@ export function watchForOwnLine(editor: Editor): () => void {
   const write = () => {
     const { selection } = editor.state
     // Whoever has selected words replaces them. A picture at the top of a note is selected by itself.
-    const replacesWords = !selection.empty && !isNodeSelection(selection)
+    const replacesWords = !selection.empty && !('node' in selection)
     const isMade = !hasOwnLine(editor) && !replacesWords && beginLine(editor)
     choose()
     return isMade

@@ -94,43 +94,6 @@ it('keeps what is typed for each note until that comes, also by whoever has pres
   cancel.remove()
 })
 
-it('returns to the line that was left, though a colleague has written above and below it', () => {
-  const open = (...lines: string[]) => {
-    const content = lines.map((line) => ({ type: 'paragraph', attrs: { id: line }, content: [{ type: 'text', text: line }] }))
-    return new Editor({ element: document.body, extensions: noteSchemaExtensions, content: { type: 'doc', content } })
-  }
-  const first = open('Dates:')
-  const leaveFirst = offerNote('sixth', first)
-  first.commands.setTextSelection(7)
-  first.view.dom.dispatchEvent(new Event('pointerdown'))
-  leaveFirst()
-  first.destroy()
-
-  typeInto('sixth')
-  const second = open('Prices', 'Dates:', 'Shifts')
-  const leave = offerNote('sixth', second)
-  second.commands.insertContent(' March')
-  expect(second.getText({ blockSeparator: '|' })).toBe('Prices|Dates: March|Shifts')
-  expect(document.activeElement).toBe(second.view.dom)
-  leave()
-  second.destroy()
-})
-
-it('returns to a line that an input method has written, which has no id yet', async () => {
-  const draft = createLocalNoteDraft('acme', 'ann', 'eighth')
-  const open = async () => {
-    const { unmount } = render(<LocalFirstNoteEditor draft={draft} />, { wrapper: SignedIn })
-    await pass(500)
-    return { unmount, note: (editor() as HTMLElement & { editor: Editor }).editor }
-  }
-  const { unmount, note } = await open()
-  editor().dispatchEvent(new KeyboardEvent('keydown', { key: 'Process' }))
-  note.view.dispatch(note.state.tr.insertText('日本').setMeta('composition', 1))
-  unmount()
-  const { selection } = (await open()).note.state
-  expect([selection.$head.parent.textContent, selection.$head.parentOffset]).toEqual(['日本', 2])
-})
-
 it('drops it with a meeting that is deleted', () => {
   const field = ask('ninth')
   dropTypedAhead('ninth')

@@ -1,5 +1,4 @@
 import type { Editor } from '@tiptap/core'
-import { lastingIdAt } from '#packages/editor/index.ts'
 import { unseenField } from '#packages/ui/index.ts'
 import { dropRestOfDoubleClick } from './double-click.ts'
 import { beginLine, hasOwnLine, keepLine, watchForOwnLine } from './own-line.ts'
@@ -10,9 +9,6 @@ const WORDS_AHEAD =
 
 /** The notes that can be written in now, each by the id of its draft or its meeting. */
 const notesAtHand = new Map<string, Editor>()
-
-/** Where the caret stood in the notes that were left, by its block: colleagues may write above it meanwhile. */
-const caretsLeft = new Map<string, { blockId: unknown; offset: number }>()
 
 /** Take the keys until the notes that they are for are there. */
 const fieldsAhead = new Map<string, HTMLTextAreaElement>()
@@ -113,16 +109,10 @@ export function offerNote(noteOf: string, editor: Editor): () => void {
     opened = undefined
   }
   const stopWatching = watchForOwnLine(editor)
-  // Words that were typed ahead get a line of their own.
-  if (!isTypedAhead(noteOf)) goWhereItWasLeft(noteOf, editor)
   handOver(noteOf)
   return () => {
     stopWatching()
-    if (notesAtHand.get(noteOf) !== editor) return
-    notesAtHand.delete(noteOf)
-    if (!hasOwnLine(editor)) return
-    const { $head } = editor.state.selection
-    caretsLeft.set(noteOf, { blockId: lastingIdAt(editor.state, $head.start() - 1), offset: $head.parentOffset })
+    if (notesAtHand.get(noteOf) === editor) notesAtHand.delete(noteOf)
   }
 }
 
@@ -231,16 +221,6 @@ function focusNote(editor: Editor): void {
   if (!hasOwnLine(editor)) editor.commands.setTextSelection(editor.state.doc.content.size)
   // The editor's own command waits for the next frame, and a key typed until then would be lost.
   editor.view.focus()
-}
-
-function goWhereItWasLeft(noteOf: string, editor: Editor): void {
-  const left = caretsLeft.get(noteOf)
-  if (!left?.blockId) return
-  editor.state.doc.descendants((block, position) => {
-    if (!block.isTextblock || lastingIdAt(editor.state, position) !== left.blockId) return
-    editor.commands.setTextSelection(position + 1 + Math.min(left.offset, block.content.size))
-    keepLine(editor)
-  })
 }
 
 /** As if typed by hand: "- " begins a list. */
