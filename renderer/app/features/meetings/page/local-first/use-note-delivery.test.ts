@@ -97,9 +97,9 @@ it('sends a note whose own recording was refused before its page was left', asyn
   answers['sessions/start'] = () => answer(402, { detail: 'No' })
   const draft = leaveNote('Typed in a call', false)
   pressForDraft(draft)
-  const refusal = expect(provisionDraft(draft)).rejects.toMatchObject({ status: 402 })
+  const refusal = provisionDraft(draft).catch((error: unknown) => error)
   await pass(100)
-  await refusal
+  expect(await refusal).toMatchObject({ status: 402 })
   startApp()
   await pass(10_000)
   expect(paragraphsOf(room.doc)).toEqual(['Typed in a call'])
