@@ -7,6 +7,9 @@ import { beginLine, hasOwnLine, keepLine, watchForOwnLine } from './own-line.ts'
 const WORDS_AHEAD =
   'block field-sizing-content w-full resize-none bg-transparent text-[0.9375rem] leading-[1.6] outline-none placeholder-shown:sr-only'
 
+/** So long after a note was opened its user may have begun to type, though it does not show yet. */
+const OPENING_MS = 2000
+
 /** The notes that can be written in now, each by the id of its draft or its meeting. */
 const notesAtHand = new Map<string, Editor>()
 
@@ -34,9 +37,12 @@ let opened: { noteOf: string; field: HTMLTextAreaElement } | undefined
 /** Whoever opens a note may type at once if it is empty, since the caret will be there. Any other is only read at first. */
 export function typeIntoIfEmpty(noteOf: string): void {
   if (notesAtHand.has(noteOf)) return
-  opened?.field.remove()
-  opened = { noteOf, field: keyField() }
-  opened.field.focus({ preventScroll: true })
+  dropOpened()
+  const field = keyField()
+  opened = { noteOf, field }
+  field.focus({ preventScroll: true })
+  // The page may show something else of the meeting.
+  setTimeout(() => opened?.field === field && !field.value && field.remove(), OPENING_MS)
 }
 
 /**
@@ -103,11 +109,8 @@ export function returnToOpenNote(): boolean {
 /** Tells that a note can be written in, until the returned function is called. */
 export function offerNote(noteOf: string, editor: Editor): () => void {
   notesAtHand.set(noteOf, editor)
-  if (opened?.noteOf === noteOf) {
-    if (editor.isEmpty) fieldsAhead.set(noteOf, opened.field)
-    else opened.field.remove()
-    opened = undefined
-  }
+  if (opened?.noteOf === noteOf && editor.isEmpty) fieldFor(noteOf)
+  if (opened?.noteOf === noteOf) dropOpened()
   const stopWatching = watchForOwnLine(editor)
   handOver(noteOf)
   return () => {
@@ -129,19 +132,26 @@ export function dropTypedAhead(noteOf: string): void {
 
 /** The next user's notes get none of it. */
 export function forgetWhatIsTypedAhead(): void {
-  opened?.field.remove()
-  opened = undefined
+  dropOpened()
   for (const noteOf of fieldsAhead.keys()) dropTypedAhead(noteOf)
 }
 
 function fieldFor(noteOf: string): HTMLTextAreaElement {
   const known = fieldsAhead.get(noteOf)
   if (known) return known
-  const field = keyField()
+  // Its user may have opened it just now, and type already.
+  const isOpened = opened?.noteOf === noteOf && opened.field.isConnected
+  const field = isOpened ? opened!.field : keyField()
+  if (isOpened) opened = undefined
   field.addEventListener('input', () => keepWords(noteOf))
   fieldsAhead.set(noteOf, field)
   placeField(noteOf)
   return field
+}
+
+function dropOpened(): void {
+  opened?.field.remove()
+  opened = undefined
 }
 
 function keyField(): HTMLTextAreaElement {
