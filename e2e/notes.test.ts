@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright-core'
 import { afterAll, afterEach, expect, it, onTestFinished } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { startBackend } from '../backend/start-backend.ts'
+import { crashOnceWritten } from './support/crash-once-written.ts'
 import { DefaultBrowser } from './support/default-browser.ts'
 import { addressesOf } from './support/environment-of.ts'
 import { noteAtBackend } from './support/note-at-backend.ts'
@@ -58,17 +59,6 @@ async function append(page: Page, word: string): Promise<void> {
   await editorOn(page).focus()
   await page.keyboard.press('Control+End')
   await page.keyboard.type(` ${word}`)
-}
-
-/** Kills the app once the disk has caught up: with the write that was under way at the last key, and the one that follows it. */
-async function crashOnceWritten(app: RunningApp, page: Page): Promise<void> {
-  await page.evaluate(async () => {
-    const { auth, noteDraft } = window.desktopBridge
-    const { orgId, userId } = (await auth.getSession())!
-    // This changes nothing, and is answered when all that came before is written.
-    for (let write = 0; write < 2; write++) await noteDraft.delete({ orgId, ownerId: userId, draftId: 'none' })
-  })
-  await app.crash()
 }
 
 it('finds every word again, once, whatever happens while it is typed', async () => {

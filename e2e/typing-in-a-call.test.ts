@@ -61,6 +61,27 @@ it('loses no letter from the press that starts a recording, whatever opens meanw
   await dockButton('Resume').waitFor()
 })
 
+it('loses no letter from the click that opens an empty note in a list, and puts none into a note with words', async () => {
+  const [empty, prepared] = ['Empty', 'Prepared'].map((title) => {
+    const id = planMeeting(backend, title, -60)
+    backend.records.of('meeting').change(id, { is_recorded: true, meeting_status: 'ended', ended_at: new Date().toISOString() })
+    return id
+  })
+  await openHomePage(page)
+  await press(page.getByTestId(`meeting-row-${empty}`), FIRST)
+  await expect.poll(written).toBe(FIRST)
+  await openHomePage(page)
+  await press(page.getByTestId(`meeting-row-${prepared}`), NEXT)
+  await expect.poll(written).toBe(NEXT)
+
+  // Now it has words, and whoever opens it reads them.
+  await openHomePage(page)
+  await press(page.getByTestId(`meeting-row-${prepared}`), FIRST)
+  await expect.poll(written).toBe(NEXT)
+  await wait(1000)
+  expect(await written()).toBe(NEXT)
+})
+
 it('replaces the words that are selected when the meeting of a new note is made', async () => {
   await openHomePage(page)
   backend.requestTrouble.misbehave({ _create_adhoc: 'silence' })

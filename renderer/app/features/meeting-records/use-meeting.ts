@@ -67,7 +67,8 @@ export function useMeeting(
   return { meeting: record?.data, record, isLoading: query.isLoading || shouldWaitForFreshMeeting, error, refetch }
 }
 
-function isRefusal(error: ApiFailure | null): boolean {
+/** Whether the backend says that there is no such meeting for this user. */
+export function isRefusal(error: ApiFailure | null): boolean {
   return error !== null && 'status' in error && [403, 404, 410].includes(error.status)
 }
 

@@ -60,6 +60,15 @@ it('never asks about one meeting over the next, nor leaves the next when the fir
   expect(router.navigate).not.toHaveBeenCalled()
 })
 
+it('takes what was typed for the note of a deleted meeting off the device', async () => {
+  const noteDraft = { delete: vi.fn(async () => {}) }
+  fakeReplies({ ...noSession, '/a/_delete': () => answer(200, { success: true }) }, { noteDraft })
+  renderSignedIn(menu('a'))
+  await choose('Delete meeting')
+  await press('Delete')
+  await waitFor(() => expect(noteDraft.delete).toHaveBeenCalledWith(expect.objectContaining({ draftId: 'words-ahead-a' })))
+})
+
 it('keeps a meeting whose recording did not stop, and its question for another try', async () => {
   let report!: (error: object) => void
   const recording = {

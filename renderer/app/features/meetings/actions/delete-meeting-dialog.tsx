@@ -7,6 +7,7 @@ import { parseMeetingIdFromPathname } from '../../meeting-records/meeting-route-
 import { discardLocalNoteDraft } from '../../notes/drafts/discard-draft.ts'
 import { getLocalDraftIdForMeeting } from '../../notes/drafts/draft-registry.ts'
 import { leadsToMeeting } from '../../notes/drafts/use-is-meeting-open.ts'
+import { wordsOnDeviceKey } from '../../notes/editing/words-on-device.ts'
 import { getMeetingDeleteConfirmation } from './delete-confirmation.ts'
 import type { useDeleteMeeting } from './use-delete-meeting.ts'
 
@@ -33,6 +34,7 @@ export function DeleteMeetingDialog({ open, meeting, hasActiveRecording, canDele
     // Only now that no page shows it. It would stand on the home page as a note that is still to be synced.
     const draftId = getLocalDraftIdForMeeting(orgId, ownerId, meeting.id)
     if (draftId) await discardLocalNoteDraft({ orgId, ownerId, draftId })
+    await discardLocalNoteDraft(wordsOnDeviceKey(orgId, ownerId, meeting.id))
   }
 
   return (

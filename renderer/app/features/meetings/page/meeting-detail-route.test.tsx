@@ -45,7 +45,7 @@ const NO_ANSWER = answer(0, {}, true)
 let meeting: Partial<Meeting>
 let views: NoteView[]
 let answers: Record<string, () => ApiFetchResponse | Promise<ApiFetchResponse>>
-const noteDraft = { save: vi.fn(), delete: vi.fn(), listUnsent: async () => [] }
+const noteDraft = { load: async () => null, save: vi.fn(), delete: vi.fn(), listUnsent: async () => [] }
 
 beforeEach(() => {
   meeting = PAST
@@ -191,6 +191,14 @@ it('keeps an open note through an outage, but not once the meeting is gone', asy
   answers['meetings/_list'] = () => answer(404, {})
   await refetchAll()
   await screen.findByText('Meeting not found')
+})
+
+it.each([403, 404, 410])('leads back home from a meeting that the backend refuses with %d', async (status) => {
+  answers['meetings/_list'] = () => answer(status, {})
+  const { history } = open('a')
+  await screen.findByText('Meeting not found')
+  await press('Back to home')
+  await waitFor(() => expect(history.location.pathname).toBe('/events'))
 })
 
 it('shows what is typed for a meeting that cannot be loaded yet, under the hands of its writer, and loads it by itself', async () => {

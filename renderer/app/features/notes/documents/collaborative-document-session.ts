@@ -73,6 +73,10 @@ export class CollaborativeDocumentSession {
     detach(this.#open(sessionCookie), 'open a note')
   }
 
+  saveUnsentEdits(): void {
+    this.#edits.flush()
+  }
+
   retryProviderConnect(): void {
     this.#connection?.retry()
   }

@@ -12,6 +12,11 @@ export function scheduleCollaborativeDocumentEvictionForNote(noteId: string, del
   }
 }
 
+/** Sends the unsent edits of every open note to the main process at once. */
+export function saveAllUnsentEdits(): void {
+  for (const session of sessionsByKey.values()) session.saveUnsentEdits()
+}
+
 /** Closes every open note. */
 export function evictAllCollaborativeDocumentSessions(): void {
   for (const session of sessionsByKey.values()) session.destroy()

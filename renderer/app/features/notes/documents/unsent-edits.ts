@@ -25,7 +25,7 @@ export class UnsentEdits implements LocalEdits {
     this.#view = view
     this.#key = { orgId: view.orgId, ownerId: view.ownerId, draftId: `unsent-edits-${view.viewId}` }
     this.#saves = new SaveLoop(() => this.#write(), onChange)
-    addEventListener('beforeunload', () => this.#flush(), { signal: this.#closing.signal })
+    addEventListener('beforeunload', () => this.flush(), { signal: this.#closing.signal })
   }
 
   get localContentVersion(): number {
@@ -70,14 +70,15 @@ export class UnsentEdits implements LocalEdits {
     this.#saves.queue()
   }
 
-  close(): void {
-    this.#flush()
-    this.#saves.stop()
-    this.#closing.abort()
+  /** Sends them to the main process at once. */
+  flush(): void {
+    detach(this.#saves.flush(), 'save the unsent edits of a note')
   }
 
-  #flush(): void {
-    detach(this.#saves.flush(), 'save the unsent edits of a note')
+  close(): void {
+    this.flush()
+    this.#saves.stop()
+    this.#closing.abort()
   }
 
   async #write(): Promise<void> {

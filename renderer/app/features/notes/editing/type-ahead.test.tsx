@@ -6,7 +6,7 @@ import { createLocalNoteDraft } from '../drafts/open-draft.ts'
 import { pass, setUpNotesWorld } from '../testing/notes-world.ts'
 import { SignedIn } from '../testing/signed-in.tsx'
 import { LocalFirstNoteEditor } from './local-first-note-editor.tsx'
-import { dropTypedAhead, offerNote, offerPlace, returnToNote, returnToOpenNote, typeInto } from './type-ahead.ts'
+import { dropTypedAhead, offerNote, offerPlace, returnToNote, returnToOpenNote, typeInto, typeIntoIfEmpty } from './type-ahead.ts'
 
 setUpNotesWorld()
 const editor = () => document.querySelector<HTMLElement>('.ProseMirror')!
@@ -49,6 +49,27 @@ it('has the first Enter for a note that has words begin one line, also before th
   offerNote('eleventh', second)()
   expect(lines(second)).toBe('Prices|Shifts')
   second.destroy()
+})
+
+it('gives what is typed while a note is being opened to an empty one, and to whoever starts its recording meanwhile', () => {
+  const open = (noteOf: string, text: string, content = '') => {
+    const note = new Editor({ element: document.body, extensions: noteSchemaExtensions, content })
+    offerNote(noteOf, note)()
+    expect(note.getText({ blockSeparator: '|' })).toBe(text)
+    note.destroy()
+  }
+  const type = (text: string) => (document.activeElement as HTMLTextAreaElement).setRangeText(text, 0, 0, 'end')
+  typeIntoIfEmpty('fourteenth')
+  type('Prices')
+  open('fourteenth', 'Prices')
+  typeIntoIfEmpty('fifteenth')
+  type('x')
+  open('fifteenth', 'Shifts', '<p>Shifts</p>')
+  typeIntoIfEmpty('sixteenth')
+  type('Dates')
+  typeInto('sixteenth')
+  open('sixteenth', 'Shifts|Dates', '<p>Shifts</p>')
+  expect(document.querySelector('textarea')).toBeNull()
 })
 
 it('leads back to the words for a note that is on its way, while its page is open', () => {

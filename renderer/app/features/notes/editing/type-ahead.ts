@@ -7,6 +7,9 @@ import { beginLine, hasOwnLine, keepLine, watchForOwnLine } from './own-line.ts'
 const WORDS_AHEAD =
   'block field-sizing-content w-full resize-none bg-transparent text-[0.9375rem] leading-[1.6] outline-none placeholder-shown:sr-only'
 
+/** So long after a note was opened its user may have begun to type, though it does not show yet. */
+const OPENING_MS = 2000
+
 /** The notes that can be written in now, each by the id of its draft or its meeting. */
 const notesAtHand = new Map<string, Editor>()
 
@@ -19,14 +22,36 @@ const placesAhead = new Map<string, HTMLElement>()
 /** Lead to the notes on the pages that are open, which may show something else of the meeting. */
 const waysToNotes = new Map<string, () => void>()
 
+/** What is typed for a note, and the id that its first line gets there: by that it is known whether the note has the words. */
+export interface WordsAhead {
+  id: string
+  text: string
+}
+
+/** Hear of the words for a note after each key, and of none when the note has them. */
+const keepers = new Map<string, (words: WordsAhead | undefined) => void>()
+
+/** The note that was just opened from a list, and what takes the keys until it shows. */
+let opened: { noteOf: string; field: HTMLTextAreaElement } | undefined
+
+/** Whoever opens a note may type at once if it is empty, since the caret will be there. Any other is only read at first. */
+export function typeIntoIfEmpty(noteOf: string): void {
+  if (notesAtHand.has(noteOf)) return
+  dropOpened()
+  const field = keyField()
+  opened = { noteOf, field }
+  field.focus({ preventScroll: true })
+  // The page may show something else of the meeting.
+  setTimeout(() => opened?.field === field && !field.value && field.remove(), OPENING_MS)
+}
+
 /**
  * Gives the keyboard to the note of a draft or a meeting, which may still be on its way. What is typed until it comes is put into it,
  * so that whoever starts a recording can write from that moment on.
  */
 export function typeInto(noteOf: string): void {
   dropRestOfDoubleClick()
-  if (!notesAtHand.has(noteOf) && !fieldsAhead.has(noteOf)) fieldsAhead.set(noteOf, unseenField('Note'))
-  placeField(noteOf)
+  if (!notesAtHand.has(noteOf)) fieldFor(noteOf)
   returnToNote(noteOf)
   if (!notesAtHand.has(noteOf)) waysToNotes.get(noteOf)?.()
 }
@@ -51,6 +76,20 @@ export function offerPlace(noteOf: string, place: HTMLElement): () => void {
   }
 }
 
+/**
+ * Has the words for a note kept somewhere safe until it has them, or until the returned function is called. Those that an earlier run of
+ * the app has kept stand before what was typed since.
+ */
+export function offerKeeper(noteOf: string, keep: (words: WordsAhead | undefined) => void, earlier?: WordsAhead): () => void {
+  keepers.set(noteOf, keep)
+  if (earlier) bringBack(noteOf, earlier)
+  if (isTypedAhead(noteOf)) keepWords(noteOf)
+  handOver(noteOf)
+  return () => {
+    if (keepers.get(noteOf) === keep) keepers.delete(noteOf)
+  }
+}
+
 /** Puts the caret back into a note that is on the screen, or on its way there. */
 export function returnToNote(noteOf: string): void {
   const editor = notesAtHand.get(noteOf)
@@ -70,10 +109,10 @@ export function returnToOpenNote(): boolean {
 /** Tells that a note can be written in, until the returned function is called. */
 export function offerNote(noteOf: string, editor: Editor): () => void {
   notesAtHand.set(noteOf, editor)
+  if (opened?.noteOf === noteOf && editor.isEmpty) fieldFor(noteOf)
+  if (opened?.noteOf === noteOf) dropOpened()
   const stopWatching = watchForOwnLine(editor)
-  const field = fieldsAhead.get(noteOf)
-  if (field) handOver(field, editor)
-  fieldsAhead.delete(noteOf)
+  handOver(noteOf)
   return () => {
     stopWatching()
     if (notesAtHand.get(noteOf) === editor) notesAtHand.delete(noteOf)
@@ -93,7 +132,47 @@ export function dropTypedAhead(noteOf: string): void {
 
 /** The next user's notes get none of it. */
 export function forgetWhatIsTypedAhead(): void {
+  dropOpened()
   for (const noteOf of fieldsAhead.keys()) dropTypedAhead(noteOf)
+}
+
+function fieldFor(noteOf: string): HTMLTextAreaElement {
+  const known = fieldsAhead.get(noteOf)
+  if (known) return known
+  // Its user may have opened it just now, and type already.
+  const isOpened = opened?.noteOf === noteOf && opened.field.isConnected
+  const field = isOpened ? opened!.field : keyField()
+  if (isOpened) opened = undefined
+  field.addEventListener('input', () => keepWords(noteOf))
+  fieldsAhead.set(noteOf, field)
+  placeField(noteOf)
+  return field
+}
+
+function dropOpened(): void {
+  opened?.field.remove()
+  opened = undefined
+}
+
+function keyField(): HTMLTextAreaElement {
+  const field = unseenField('Note')
+  field.id = crypto.randomUUID()
+  return field
+}
+
+function keepWords(noteOf: string): void {
+  const { id = '', value: text = '' } = fieldsAhead.get(noteOf) ?? {}
+  keepers.get(noteOf)?.(text ? { id, text } : undefined)
+}
+
+function bringBack(noteOf: string, { id, text }: WordsAhead): void {
+  const field = fieldFor(noteOf)
+  // This page has not lost them.
+  if (field.id === id) return
+  if (field.value) return field.setRangeText(`${text}\n`, 0, 0, 'preserve')
+  field.id = id
+  field.setRangeText(text, 0, 0, 'end')
+  if (!notesAtHand.has(noteOf)) waysToNotes.get(noteOf)?.()
 }
 
 /** Shows the words for a note on its page, while that is open. Until there are any the field stays unseen. */
@@ -114,21 +193,37 @@ function returnToWordsAhead(): boolean {
   return field !== undefined
 }
 
-/** Whoever has turned to something else meanwhile stays there. */
-function handOver(field: HTMLTextAreaElement, editor: Editor): void {
+/** Puts the words for a note into it, if both are there. Whoever has turned to something else meanwhile stays there. */
+function handOver(noteOf: string): void {
+  const [field, editor] = [fieldsAhead.get(noteOf), notesAtHand.get(noteOf)]
+  if (!field || !editor) return
   const isTyping = document.activeElement === field
   field.remove()
+  fieldsAhead.delete(noteOf)
   if (isTyping) focusNote(editor)
   if (field.value === '') return
+  // A crash may have come just after they were put there.
+  if (!hasBlock(editor, field.id)) typeWords(editor, field)
+  keepWords(noteOf)
+}
+
+function typeWords(editor: Editor, { id, value, selectionEnd }: HTMLTextAreaElement): void {
   // The note may have been prepared.
   const hasNewLine = beginLine(editor)
-  const [before, after] = [field.value.slice(0, field.selectionEnd), field.value.slice(field.selectionEnd)]
+  editor.commands.updateAttributes('paragraph', { id })
+  const [before, after] = [value.slice(0, selectionEnd), value.slice(selectionEnd)]
   typeText(editor, hasNewLine ? before.replace(/^\n/, '') : before)
   const caret = editor.state.selection.head
   typeText(editor, after)
   // Its writer may have gone back to mend a word.
   if (after) editor.commands.setTextSelection(caret)
   keepLine(editor)
+}
+
+function hasBlock(editor: Editor, id: string): boolean {
+  let isFound = false
+  editor.state.doc.descendants((block) => void (isFound ||= block.attrs.id === id))
+  return isFound
 }
 
 function focusNote(editor: Editor): void {

@@ -5,21 +5,15 @@ import { TimeoutError } from '../../../../base/time/with-timeout.ts'
 import { useChatInstanceStore } from '../../../chat-state/chat-instance-store.ts'
 import { useDockStore } from '../../../dock-state/dock-store.ts'
 import { invalidateMeetingCaches } from '../../../meeting-records/meeting-caches.ts'
+import { useRecentlyViewedMeetingsStore } from '../../../meeting-records/recently-viewed/recently-viewed-meetings-store.ts'
 import { bindLocalDraftToMeeting } from '../../../notes/drafts/draft-registry.ts'
 import { hasWords } from '../../../notes/drafts/draft-preview.ts'
 import { draftIdOfRoute, meetingRouteIdForLocalDraft } from '../../../notes/drafts/draft-route.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { getOrRestoreLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
-import { endLeftSession } from '../../../recording/ending/end-left-session.ts'
+import { endLeftSession, isRecordingWanted } from '../../../recording/ending/end-left-session.ts'
 import { resolveTranscriptionKeyterms } from '../../../recording/keyterms/use-resolve-transcription-keyterms.ts'
-import {
-  apiErrorTypeOf,
-  endLocalSession,
-  findOwnLocalSession,
-  isPassing,
-  isRefusedForGood,
-  startLocalSession
-} from '../../../recording/local-sessions.ts'
+import { endLocalSession, findOwnLocalSession, isPassing, isRefusedForGood, startLocalSession } from '../../../recording/local-sessions.ts'
 import { startNativeRecording, stopNativeRecording } from '../../../recording/native-recording.ts'
 import {
   beginPress,
@@ -181,10 +175,14 @@ async function record(draft: LocalNoteDraft, press: Press): Promise<void> {
 /** A meeting that was never recorded is in no list, and its user would not find the note again. */
 export async function countAsHeld(draft: LocalNoteDraft, meetingId: string): Promise<void> {
   try {
-    await giveUpSession(draft, await openSession(draft, meetingId))
+    const sessionId = await openSession(draft, meetingId)
+    // Its user may have pressed the button meanwhile.
+    if (!isRecordingWanted(meetingId)) await giveUpSession(draft, sessionId)
   } catch (error) {
-    // What was said for it is being written down just now.
-    if (apiErrorTypeOf(error) !== 'CONFLICT') throw error
+    // What was said for it is being written down just now, or the user may not record.
+    if (!isRefusedForGood(error)) throw error
+    // In the second case it stays out of all lists but this one.
+    useRecentlyViewedMeetingsStore.getState().addMeeting({ id: meetingId, title: draft.getSnapshot().title, source: 'desktop' })
   }
 }
 

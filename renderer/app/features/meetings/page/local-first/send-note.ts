@@ -2,8 +2,9 @@ import { MeetingService, NoteService, queryClient, shapeApiError } from '#packag
 import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
 import type { LocalNoteDraftKey } from '#shared/notes/local-note-draft-record.ts'
 import { realtimeSessionQuery } from '../../../../base/realtime/realtime-session.ts'
+import { GrowingDelay } from '../../../../base/time/growing-delay.ts'
 import { wait } from '../../../../base/time/wait.ts'
-import { FRESH_MEETING_MAX_WAIT_MS, FRESH_MEETING_POLL_INTERVAL_MS, isFreshMeetingReady } from '../../../meeting-records/fresh-meeting.ts'
+import { FRESH_MEETING_POLL_INTERVAL_MS, isFreshMeetingReady } from '../../../meeting-records/fresh-meeting.ts'
 import { refreshMeetingLists } from '../../../meeting-records/meeting-caches.ts'
 import { MEETING_NOTE_RELATIONSHIP_FIELDS, noteIdOf } from '../../../meeting-records/meeting-relationship-fields.ts'
 import { scheduleLocalNoteDraftEviction } from '../../../notes/drafts/draft-registry.ts'
@@ -17,6 +18,9 @@ import { isRefusedForGood } from '../../../recording/local-sessions.ts'
 import { useOwnRecordingsStore } from '../../../recording/state/own-recordings-store.ts'
 import { countAsHeld, provisionDraft } from './provision-draft.ts'
 import { pushTitleQuietly } from './use-draft-title.ts'
+
+const LISTED_WITHIN_MS = 60_000
+const LONGEST_PAUSE_MS = 5000
 
 const underWay = new Set<string>()
 /** The next start of the app asks for them again. */
@@ -34,9 +38,12 @@ export async function sendNote({ orgId, ownerId, draftId }: LocalNoteDraftKey): 
   try {
     await draft.hydrate()
     const { hydrationFailed, noteId } = draft.getSnapshot()
-    // What was deleted from a note is sent, too.
-    if (hydrationFailed || (!noteId && !hasWords(draft))) return true
-    await provisionDraft(draft)
+    // What was deleted from a note is sent, too. In an open one the first word may still come.
+    if (hydrationFailed || (!noteId && !hasWords(draft))) return draft.holdCount === 0
+    // Where only the recording was refused, there is a meeting for the words.
+    await provisionDraft(draft).catch((error: unknown) => {
+      if (!draft.getSnapshot().meetingId) throw error
+    })
     const { meetingId } = draft.getSnapshot()
     await refreshUnsynced(draft)
     if (meetingId) await sendWords(draft, meetingId)
@@ -51,8 +58,9 @@ export async function sendNote({ orgId, ownerId, draftId }: LocalNoteDraftKey): 
 }
 
 async function sendWords(draft: LocalNoteDraft, meetingId: string): Promise<void> {
-  // Nothing may be sent in the name of the next user.
-  const isOthersConcern = () => draft.isReleased || draft.holdCount > 0 || isRelayed(draft)
+  const isSentByPage = () => draft.holdCount > 0 || isRelayed(draft)
+  // Nothing may be sent in the name of the next user. Where nobody has recorded, a page leaves it to this to have the meeting listed.
+  const isOthersConcern = () => draft.isReleased || (isSentByPage() && draft.getSnapshot().sessionCreateAttempted)
   if (isOthersConcern()) return
   pushTitleQuietly(draft)
   const record = await readMeeting(meetingId)
@@ -64,17 +72,19 @@ async function sendWords(draft: LocalNoteDraft, meetingId: string): Promise<void
     await countAsHeld(draft, meetingId)
     await refreshMeetingLists()
   }
+  if (isSentByPage()) return
   const views = await NoteService.listNoteViewsApiV1NotesNoteIdViewsListPost({ path: { note_id: noteId }, body: { render_content: false } })
   const view = chooseNoteView(answerOf(views), draft.getSnapshot().viewId)
   const sessionCookie = await queryClient.fetchQuery(realtimeSessionQuery)
-  if (!view || isOthersConcern()) return
+  if (!view || draft.isReleased || isSentByPage()) return
   relayDraft(draft, noteId, view.id, sessionCookie)?.finish()
   await refreshUnsynced(draft)
 }
 
-/** For a moment after it was made the backend may not list it, or without its note. */
+/** For a while after it was made the backend may not list it, or without its note. */
 async function readMeeting(meetingId: string): Promise<MeetingEntry | undefined> {
-  for (const end = Date.now() + FRESH_MEETING_MAX_WAIT_MS; ; await wait(FRESH_MEETING_POLL_INTERVAL_MS)) {
+  const end = Date.now() + LISTED_WITHIN_MS
+  for (const pause = new GrowingDelay(FRESH_MEETING_POLL_INTERVAL_MS, LONGEST_PAUSE_MS); ; await wait(pause.next())) {
     const meeting = await MeetingService.listMeetingsV2ApiV1MeetingsListPost({
       body: { use_corvath_db: true, record_id: meetingId, ordered_object_fields: MEETING_NOTE_RELATIONSHIP_FIELDS }
     })

@@ -5,9 +5,10 @@ import { paragraphsOf, pass, setUpNotesWorld, type } from '../../../notes/testin
 import { SignedIn } from '../../../notes/testing/signed-in.tsx'
 import type { ApiFetchRequest, ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
 import { answer } from '../../../../base/testing/fake-desktop-bridge.ts'
-import { evictAllLocalNoteDrafts } from '../../../notes/drafts/draft-registry.ts'
+import { acquireLocalNoteDraft, evictAllLocalNoteDrafts } from '../../../notes/drafts/draft-registry.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { createLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
+import { pressForDraft, provisionDraft } from './provision-draft.ts'
 import { useNoteDelivery } from './use-note-delivery.ts'
 
 const world = setUpNotesWorld()
@@ -34,7 +35,7 @@ beforeEach(async () => {
     return answers[name]!()
   }
   const done = async () => ({ success: true })
-  Object.assign(bridge, { apiFetch: answerOr, recording: { meetingMade: done, stopRecording: done, startLater: done } })
+  Object.assign(bridge, { apiFetch: answerOr, recording: { hearAhead: done, meetingMade: done, stopRecording: done, startLater: done } })
 })
 
 /** What a page has left, or an earlier run of the app. */
@@ -80,13 +81,53 @@ it('ends the session that a crash has left open before it had its end', async ()
   expect(requests).toEqual(['meetings/_list', 'active_local_session', 'sessions/end'])
 })
 
-it('sends a note although the recording of its meeting is being written down just now', async () => {
-  answers['sessions/start'] = () => answer(409, { body: { error_response_type: 'CONFLICT' } })
+it.each([
+  ['is being written down just now', 409],
+  ['is refused for want of credits', 402]
+])('sends a note although the recording of its meeting %s', async (_, status) => {
+  answers['sessions/start'] = () => answer(status, { detail: 'No' })
   leaveNote('Typed offline')
   await pass(100)
   startApp()
   await pass(10_000)
   expect(paragraphsOf(room.doc)).toEqual(['Typed offline'])
+})
+
+it('sends a note whose own recording was refused before its page was left', async () => {
+  answers['sessions/start'] = () => answer(402, { detail: 'No' })
+  const draft = leaveNote('Typed in a call', false)
+  pressForDraft(draft)
+  const refusal = provisionDraft(draft).catch((error: unknown) => error)
+  await pass(100)
+  expect(await refusal).toMatchObject({ status: 402 })
+  startApp()
+  await pass(10_000)
+  expect(paragraphsOf(room.doc)).toEqual(['Typed in a call'])
+})
+
+it('sends a note whose meeting the backend lists late, also to who stays on the same page', async () => {
+  const { 'meetings/_list': list } = answers
+  const listedAt = Date.now() + 9000
+  answers['meetings/_list'] = () => (Date.now() < listedAt ? answer(404, {}) : list!())
+  leaveNote('Typed offline')
+  await pass(100)
+  startApp()
+  await pass(20_000)
+  expect(paragraphsOf(room.doc)).toEqual(['Typed offline'])
+})
+
+it('makes the meeting of a note that is open and was still empty before, and has it listed', async () => {
+  const draft = leaveNote(undefined, false)
+  acquireLocalNoteDraft(draft)
+  await pass(100)
+  startApp()
+  await pass(10_000)
+  expect(requests).toEqual([])
+  type(draft.doc, 'Typed late')
+  await pass(60_000)
+  expect(requests.slice(0, 4)).toEqual(['_create_adhoc', 'meetings/_list', 'sessions/start', 'sessions/end'])
+  // What was written is for its page to send.
+  expect(room.sockets).toEqual([])
 })
 
 it('asks for nothing again that the backend refuses, and for no meeting of an empty note', async () => {

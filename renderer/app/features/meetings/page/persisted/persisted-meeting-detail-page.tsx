@@ -1,10 +1,11 @@
 import { useNavigate } from '@tanstack/react-router'
 import { translate } from '#packages/i18n/index.ts'
-import type { ApiFailure } from '#packages/openapi-client/index.ts'
 import { OfflineErrorState } from '#packages/ui/index.ts'
 import { detach } from '../../../../base/error-reporting/detach.ts'
 import { isNetworkError } from '../../../../base/session/is-network-error.ts'
+import { isRefusal } from '../../../meeting-records/use-meeting.ts'
 import { NoteAhead } from '../../../notes/editing/note-ahead.tsx'
+import { useWordsOnDevice } from '../../../notes/editing/words-on-device.ts'
 import type { MeetingTab } from '../../meeting-search.ts'
 import { useLastKnown } from '../../tabs/use-last-known.ts'
 import { MeetingDetailLoadingState } from '../meeting-detail-loading-state.tsx'
@@ -23,13 +24,14 @@ interface PersistedMeetingDetailPageProps {
 /** The page of a meeting that the backend has, or why it cannot be shown. It serves one meeting: another gets a new page. */
 export function PersistedMeetingDetailPage({ meetingId, freshlyCreated, processing, initialTab }: PersistedMeetingDetailPageProps) {
   const navigate = useNavigate()
+  useWordsOnDevice(meetingId)
   const { record, isLoading, error, refetch, ...related } = usePersistedMeeting(meetingId, { freshlyCreated, processing })
   const lastError = useLastKnown(error)
   // Each further try begins without an error.
   const failure = isLoading ? lastError : error
 
   if (record && !isLoading) return <LoadedMeetingPage {...related} record={record} refetch={refetch} initialTab={initialTab} />
-  if (failure && !isMissing(failure)) {
+  if (failure && !isRefusal(failure)) {
     return (
       <MeetingDetailShell title={null}>
         <NoteAhead noteOf={meetingId}>
@@ -63,8 +65,4 @@ export function PersistedMeetingDetailPage({ meetingId, freshlyCreated, processi
       onAction={() => detach(navigate({ to: '/events' }), 'open the home page')}
     />
   )
-}
-
-function isMissing(failure: ApiFailure): boolean {
-  return 'status' in failure && failure.status === 404
 }

@@ -1,0 +1,89 @@
+import { renderHook } from '@testing-library/react'
+import { Editor } from '@tiptap/core'
+import { expect, it, onTestFinished } from 'vitest'
+import { noteSchemaExtensions } from '#packages/editor/schema/note-schema.ts'
+import { pass, setUpNotesWorld } from '../testing/notes-world.ts'
+import { SignedIn } from '../testing/signed-in.tsx'
+import { forgetWhatIsTypedAhead, offerNote, typeInto } from './type-ahead.ts'
+import { useWordsOnDevice } from './words-on-device.ts'
+
+const world = setUpNotesWorld()
+
+/** Opens a meeting's page, whose note has not come. */
+async function open(meetingId: string): Promise<() => void> {
+  const { unmount } = renderHook(() => useWordsOnDevice(meetingId), { wrapper: SignedIn })
+  await pass(100)
+  return unmount
+}
+
+async function type(meetingId: string, text: string): Promise<void> {
+  typeInto(meetingId)
+  const field = document.activeElement as HTMLTextAreaElement
+  field.setRangeText(text, field.selectionStart, field.selectionEnd, 'end')
+  field.dispatchEvent(new Event('input'))
+  await pass(200)
+}
+
+/** As at the end of the app, or when its user signs out. */
+function leave(close: () => void): void {
+  forgetWhatIsTypedAhead()
+  close()
+}
+
+function noteOf(...lines: string[]): Editor {
+  const content = lines.map((line) => `<p>${line}</p>`).join('')
+  const editor = new Editor({ element: document.body, extensions: noteSchemaExtensions, content })
+  onTestFinished(() => editor.destroy())
+  return editor
+}
+
+const linesOf = (editor: Editor) => editor.getText({ blockSeparator: '|' })
+
+it('brings back what was typed for a note that had not come, before what is typed now, and keeps it until the note has it', async () => {
+  const close = await open('m')
+  await type('m', 'Prices')
+  await type('m', '\nShifts')
+  leave(close)
+  expect(document.querySelector('textarea')).toBeNull()
+
+  typeInto('m')
+  await type('m', 'Dates')
+  await open('m')
+  const note = noteOf('Prepared')
+  expect(world.store.records.size).toBe(1)
+  onTestFinished(offerNote('m', note))
+  expect(linesOf(note)).toBe('Prepared|Prices|Shifts|Dates')
+  await pass(200)
+  expect(world.store.records.size).toBe(0)
+})
+
+it('gives no note its words twice, though the app ended before the device knew that it has them', async () => {
+  let close = await open('m')
+  await type('m', '- Prices')
+  const kept = [...world.store.records.values()][0]!
+  const note = noteOf('Prepared')
+  offerNote('m', note)()
+  expect(note.getHTML()).toMatch(/<li.*Prices/)
+  const written = linesOf(note)
+  await pass(200)
+  leave(close)
+
+  world.store.records.set(kept.draftId, kept)
+  const withdraw = offerNote('m', note)
+  close = await open('m')
+  await pass(200)
+  expect([linesOf(note), world.store.records.size]).toEqual([written, 0])
+  withdraw()
+  leave(close)
+})
+
+it('keeps nothing of what is deleted again', async () => {
+  const close = await open('m')
+  await type('m', 'Prices')
+  const field = document.activeElement as HTMLTextAreaElement
+  field.value = ''
+  field.dispatchEvent(new Event('input'))
+  await pass(200)
+  expect(world.store.records.size).toBe(0)
+  leave(close)
+})
