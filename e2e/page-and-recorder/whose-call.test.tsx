@@ -198,6 +198,31 @@ describe.each<[kind: string, table: [what: string, steps: Step[], transcripts: R
         { 'note-1': '012' }
       ],
       [
+        'before which the user talks to colleagues',
+        [[['slack'], 120], [['slack', 'chrome'], 20, 'New note'], [['chrome'], 600], ...AFTERWARDS],
+        { 'note-1': '12' }
+      ],
+      [
+        'that is joined soon after a talk with colleagues',
+        [[['slack'], 120, 'New note'], [[], 20], [['zoom'], 600], ...AFTERWARDS],
+        { 'note-1': '012' }
+      ],
+      [
+        'of which notes are wanted during a voice message',
+        [[['chrome'], 20], [['chrome', 'slack'], 10, 'New note'], [['chrome'], 600], ...AFTERWARDS],
+        { 'note-1': '12' }
+      ],
+      [
+        'that goes on in its app after 20 seconds in the browser’s lobby',
+        [[['chrome'], 20, 'Take notes'], [[], 8], [['zoom'], 600], ...AFTERWARDS],
+        { 'note-1': '012' }
+      ],
+      [
+        'of which notes are taken late, before a colleague calls',
+        [[['chrome'], 400], [['chrome'], 60, 'New note'], [['chrome', 'slack'], 70], [['chrome'], 600], ...AFTERWARDS],
+        { 'note-1': '123' }
+      ],
+      [
         'at a table, where somebody sends voice messages',
         [
           [[], 30, 'New note'],
@@ -334,6 +359,52 @@ it.each<[what: string, steps: Step[]]>([
   // "Join meeting"
   notices.press()
   expect(await play([...steps, ...AFTERWARDS])).toEqual({ second: '012' })
+  expect(notices.titles).toHaveLength(3)
+})
+
+it.each<[what: string, app: App, seconds: number]>([
+  ['while the last call is on in the same browser', 'chrome', 600],
+  ['by somebody who is in the call already', 'zoom', 15]
+])('ends with its call what “Join meeting” began %s', async (_, app, seconds) => {
+  await computer.followMeetings({ id: 'planned', from: seconds / 60 + 2, to: 60, provider: 'Google Meet' })
+  computer.hold(app)
+  await pass((seconds + 4) * SECOND)
+  notices.press()
+  expect(
+    await play([
+      [[app], 600],
+      [[], 20],
+      [['chrome'], 300]
+    ])
+  ).toEqual({ planned: '0' })
+})
+
+it('keeps the next customer’s first words out of the last one’s meeting', async () => {
+  await computer.followMeetings()
+  await play([[['zoom'], 600, 'Take notes']])
+  computer.hold('zoom', 'chrome')
+  await pass(20 * SECOND)
+  computer.hold('chrome')
+  await pass(2 * SECOND)
+  await say('Our bank refused the loan')
+  expect(computer.transcripts).toEqual({ 'note-1': ['0'] })
+})
+
+it.each<[app: App, title: string, secondsLater: number]>([
+  ['chrome', 'Meeting detected', 30],
+  ['zoom', 'haldane', 8]
+])('offers a call in %s as “%s” when the meeting was recorded in Zoom and left', async (app, title, secondsLater) => {
+  await computer.followMeetings({ id: 'haldane', from: 0, to: 60 })
+  await computer.setInCall(true)
+  notices.press()
+  await pass(10 * MINUTE)
+  // Its last words are written down for so long.
+  mic.lastWords = new Promise((resolve) => setTimeout(resolve, 20 * SECOND))
+  await computer.setInCall(false)
+  await pass(secondsLater * SECOND)
+  computer.hold(app)
+  await pass(4 * SECOND)
+  expect(notices.titles.at(-1)).toBe(title)
   expect(notices.titles).toHaveLength(3)
 })
 

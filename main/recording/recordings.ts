@@ -449,7 +449,7 @@ export class Recordings {
     recording.vainStarts = isMute && !isSteady ? recording.vainStarts + 1 : 0
     const pauseMs = Math.min(LOOK_INTERVAL_MS * 2 ** (recording.vainStarts - 1), LONGEST_MUTE_MS)
     recording.muteUntil = recording.vainStarts && Date.now() + pauseMs
-    if (isMute) call.current?.noteMicrophone(false)
+    if (isMute) call.noteMicrophoneGone()
     this.#follow(recording, call)
   }
 

@@ -9,6 +9,9 @@ const HELPER_BUNDLE_PARENTS: ReadonlyMap<string, string> = new Map([
   ['com.apple.WebKit.GPU', 'com.apple.Safari']
 ])
 
+/** Apps in which people talk without an appointment, and send voice messages. */
+const CHAT_BUNDLE_IDS = ['com.tinyspeck.slackmacgap', 'com.apple.FaceTime', 'com.hnc.Discord', 'net.whatsapp.WhatsApp']
+
 const DEDICATED_MEETING_BUNDLE_IDS = [
   'us.zoom.xos',
   'com.microsoft.teams2',
@@ -21,10 +24,7 @@ const DEDICATED_MEETING_BUNDLE_IDS = [
   'com.electron.dialpad',
   'com.electron.uberconference',
   'io.aircall.phone',
-  'com.apple.FaceTime',
-  'com.tinyspeck.slackmacgap',
-  'com.hnc.Discord',
-  'net.whatsapp.WhatsApp'
+  ...CHAT_BUNDLE_IDS
 ]
 
 const BROWSER_BUNDLE_ID_LIST = [
@@ -65,6 +65,10 @@ export function isMeetingBundleId(bundleId: string): boolean {
 
 export function isBrowserBundleId(bundleId: string): boolean {
   return BROWSER_BUNDLE_IDS.has(normalizeBundleId(bundleId))
+}
+
+export function isChatBundleId(bundleId: string): boolean {
+  return CHAT_BUNDLE_IDS.includes(normalizeBundleId(bundleId))
 }
 
 export function isHelperBundleId(bundleId: string): boolean {

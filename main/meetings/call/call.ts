@@ -1,5 +1,5 @@
 import { logger } from '../../core/log/logger.ts'
-import { isBrowserBundleId, isMeetingBundleId, normalizeBundleId } from '../apps/macos-meeting-apps.ts'
+import { isBrowserBundleId, isChatBundleId, isMeetingBundleId, normalizeBundleId } from '../apps/macos-meeting-apps.ts'
 import type { DetectedProcess, DetectionUpdate } from '../detection/detection-update.ts'
 
 const DETECTION_GRACE_MS = 3000
@@ -19,10 +19,21 @@ export const SHORTEST_CALL_MS = 10_000
 /** How likely a call is what an app does at the microphone. A browser does much else there, and nobody knows an app that is on no list. */
 export const LIKELIHOOD = { unknown: 0, browser: 1, meetingApp: 2 }
 
+/** The time without a call's app at the microphone. */
+interface Absence {
+  since: number
+  /** Zero at the first poll that missed the app: the next one may find it again. */
+  lasted: number
+  /** Whether every poll since then has proved that the call is over. */
+  isProven: boolean
+}
+
 /** One app's use of the microphone, until it has let go of it for good. Helpers count as their app. */
 export class Call {
   readonly app: string
   readonly likelihood: number
+  /** Colleagues talk there, and send voice messages. */
+  readonly isChat: boolean
   readonly since: number
   /** Somebody records it. */
   isRecorded = false
@@ -32,12 +43,7 @@ export class Call {
   /** Its processes when there were any last, and when that was. */
   #hosts: DetectedProcess[] = []
   #lastPresentPollAt: number
-  /** The time since they are gone, and whether every poll since then has proved that the call is over. */
-  #detectionWindowAnchorPollAt: number | undefined
-  #detectionAbsenceCorroborated = false
-  #isAbsentForLong = false
-  /** How long they are gone, how long they may be, and why, for the log. */
-  #absence: [absentFor: number, grace: number, isCorroborated: boolean] | undefined
+  #absence: Absence | undefined
   /** No app can hold a microphone that is unplugged. When it is back, they need a moment to take it again. */
   #microphoneMissingSince: number | undefined
   /** The app let go of a microphone that was there, so that it makes no difference when it is unplugged afterwards. */
@@ -47,6 +53,7 @@ export class Call {
     this.app = normalizeBundleId(bundleId)
     const isMeetingApp = isMeetingBundleId(bundleId) && !isBrowserBundleId(bundleId)
     this.likelihood = isMeetingApp ? LIKELIHOOD.meetingApp : isOnList ? LIKELIHOOD.browser : LIKELIHOOD.unknown
+    this.isChat = isChatBundleId(bundleId)
     this.since = this.#lastPresentPollAt = since
   }
 
@@ -57,12 +64,27 @@ export class Call {
 
   /** Whether its app has let go of the microphone, if only for a moment. */
   get isAway(): boolean {
-    return this.#detectionWindowAnchorPollAt !== undefined
+    return this.#absence !== undefined
+  }
+
+  /** The same, and not only at a single poll. */
+  get hasLetGo(): boolean {
+    return this.#absence !== undefined && this.#absence.lasted > 0
   }
 
   /** Whether a meeting app holds it now. A browser proves nothing, since it outlives the calls in its tabs. */
   get isLive(): boolean {
     return this.likelihood === LIKELIHOOD.meetingApp && !this.isAway && Date.now() - this.#lastPresentPollAt <= SIGHTING_LIFETIME_MS
+  }
+
+  /** Whether its app was last at the microphone while the user was leaving it for the next. */
+  get isLeft(): boolean {
+    return this.#lastPresentPollAt < this.leavingUntil
+  }
+
+  /** When its app was last at the microphone. */
+  get seenAt(): number {
+    return this.#lastPresentPollAt
   }
 
   hasLasted(ms: number): boolean {
@@ -75,7 +97,7 @@ export class Call {
     if (hosts.length === 0) return this.#noteAbsence(update)
     this.#hosts = hosts
     this.#lastPresentPollAt = update.pollAt
-    this.#detectionWindowAnchorPollAt = this.#microphoneMissingSince = undefined
+    this.#absence = this.#microphoneMissingSince = undefined
     this.#hasHungUp = false
     return false
   }
@@ -84,34 +106,38 @@ export class Call {
   noteMicrophone(isThere: boolean): void {
     const missingSince = this.#microphoneMissingSince ?? (isThere ? undefined : Date.now())
     this.#microphoneMissingSince = isThere ? undefined : missingSince
-    if (!this.isAway) return
+    if (!this.#absence) return
     this.#hasHungUp ||= missingSince === undefined || Date.now() - missingSince >= LONGEST_REPAIR_MS
     if (!this.#isAbsentForLong) return
     if (this.#hasHungUp) this.isOver = true
-    else this.#detectionWindowAnchorPollAt = Infinity
+    else this.#absence.since = Date.now()
   }
 
   /** A recording ends with it. */
   logAutoStop(): void {
-    log.info('Meeting bundle absent for %dms (grace=%dms, endOfCallSignal=%s) — triggering auto-stop', ...this.#absence!)
+    const { lasted, isProven } = this.#absence!
+    log.info('Meeting bundle absent for %dms (grace=%dms, endOfCallSignal=%s) — triggering auto-stop', lasted, this.#grace, isProven)
   }
 
-  /** A single poll without the app decides nothing: the next one may find it again. */
+  get #grace(): number {
+    return this.#absence?.isProven ? DETECTION_GRACE_MS : DETECTION_GRACE_UNCORROBORATED_MS
+  }
+
+  /** Unless it is recorded, it makes way for the next as soon as a second poll misses it. */
+  get #isAbsentForLong(): boolean {
+    return this.hasLetGo && (!this.isRecorded || this.#absence!.lasted >= this.#grace)
+  }
+
   #noteAbsence(update: DetectionUpdate): boolean {
     const { pollAt } = update
-    const isFirst = !this.isAway
+    const known = this.#absence
     // After a sleep of the computer the app needs a moment to take the microphone again.
     const hasSlept = pollAt - this.#lastPresentPollAt > LONGEST_POLL_GAP_MS
-    const anchor = this.#detectionWindowAnchorPollAt ?? (hasSlept ? pollAt : this.#lastPresentPollAt)
-    // The clock may have gone back, or the app could not be there until now.
-    this.#detectionWindowAnchorPollAt = Math.min(anchor, pollAt)
-    this.#detectionAbsenceCorroborated = (isFirst || this.#detectionAbsenceCorroborated) && this.#hasEndOfCallSignal(update)
-    const absentFor = pollAt - this.#detectionWindowAnchorPollAt
-    const grace = this.#detectionAbsenceCorroborated ? DETECTION_GRACE_MS : DETECTION_GRACE_UNCORROBORATED_MS
-    // Unless it is recorded, it makes way for the next at once.
-    this.#isAbsentForLong = !isFirst && (absentFor >= grace || !this.isRecorded)
-    this.#absence = [absentFor, grace, this.#detectionAbsenceCorroborated]
-    return isFirst || this.#isAbsentForLong
+    // The clock may have gone back.
+    const since = Math.min(known?.since ?? (hasSlept ? pollAt : this.#lastPresentPollAt), pollAt)
+    const isProven = known?.isProven !== false && this.#hasEndOfCallSignal(update)
+    this.#absence = { since, lasted: known ? pollAt - since : 0, isProven }
+    return !known || this.#isAbsentForLong
   }
 
   /** Whether it is sure that the app has not just lost the microphone for a moment, as it does when another device is chosen. */

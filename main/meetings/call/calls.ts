@@ -10,7 +10,9 @@ import { Call, LIKELIHOOD, SHORTEST_CALL_MS } from './call.ts'
 /** Who is seen at the microphone first has taken it since the last look, or since this, if nobody has looked for long. */
 const LONGEST_LOOK_INTERVAL_MS = 5000
 /** So long it takes at most to leave a call for the next. Its reminder comes two minutes early, and calls overrun. */
-const LONGEST_LEAVING_MS = 10 * 60_000
+const LONGEST_LEAVING_MS = 6 * 60_000
+/** Who has been in a call for less is where they want to go, and presses only for the notes. */
+const SHORTEST_CALL_TO_LEAVE_MS = 30_000
 
 type MeetingDetection = Pick<typeof meetingDetectionService, 'on' | 'off' | 'start' | 'stop'>
 
@@ -53,7 +55,7 @@ export class Calls extends EventEmitter<{ update: [update: DetectionUpdate] }> {
 
   /** The user goes into another call. The end of those that are on is not its end. */
   leaveAll(): void {
-    for (const call of this.all) call.leavingUntil = Date.now() + LONGEST_LEAVING_MS
+    for (const call of this.all) if (call.hasLasted(SHORTEST_CALL_TO_LEAVE_MS)) call.leavingUntil = Date.now() + LONGEST_LEAVING_MS
   }
 
   readonly #noteUpdate = (update: DetectionUpdate): void => {

@@ -1,56 +1,100 @@
-import { type Call, LIKELIHOOD, SHORTEST_CALL_MS } from './call.ts'
+import { type Call, LIKELIHOOD } from './call.ts'
 import type { Calls } from './calls.ts'
 
+const MINUTE = 60_000
 /** A recording and a call that begin further apart may be two things. */
-export const LONGEST_WAY_TO_CALL_MS = 5 * 60_000
-/** So long an app has to hold the microphone before it takes the place of one that is less likely to hold the call. */
-const SUSTAIN_MS = 60_000
+export const LONGEST_WAY_TO_CALL_MS = 6 * MINUTE
+/** Whoever presses the button for the next call joins it sooner, while the last one is still on. */
+const LONGEST_WAY_TO_NEXT_CALL_MS = 3 * MINUTE
+/** A browser shows the lobby of a call that goes on in its own app, and lets go of the microphone then. */
+const LOBBY = { shortestMs: 2000, longestMs: 2 * MINUTE, overlapMs: 10_000 }
+const LONGEST_VOICE_MESSAGE_MS = MINUTE
+/** So long it takes at most from a talk or a lobby to the call itself. */
+const LONGEST_HAND_OVER_MS = 25_000
+/** So long the last call may still be on after the press that was meant for the next, and the next may then keep its user waiting. */
+const LONGEST_PAUSE_MS = MINUTE
 
-/** The call in which a recording is made, if there is one. A meeting whose recording breaks off and goes on keeps it. */
+/**
+ * The calls in which a recording is made: those that are on at the press on its button, or else the first one after it. Any later one is the
+ * next customer's, unless what was on before may only have led to it. A meeting whose recording breaks off and goes on keeps them.
+ */
 export class RecordedCall {
   /** When the meeting's calendar event ends, in milliseconds since the epoch, once that is known. */
   scheduledEndAt = Infinity
-  current: Call | undefined
   readonly calls: Calls
   readonly #pressedAt = Date.now()
+  /** The calls at the press that may be the last customer's, when notes are wanted of the next. */
+  readonly #doubtful: ReadonlySet<Call>
+  /** The earliest first. */
+  #all: Call[] = []
 
   constructor(calls: Calls) {
     this.calls = calls
+    this.#doubtful = new Set(calls.all.filter((call) => call.isRecorded || call.isLeft || call.hasLasted(LONGEST_WAY_TO_CALL_MS)))
   }
 
-  /** Answers whether it is over. */
+  /** The likeliest of them, if there is one. */
+  get current(): Call | undefined {
+    return this.#all.toSorted((a, b) => Number(a.isAway) - Number(b.isAway) || b.likelihood - a.likelihood || b.since - a.since)[0]
+  }
+
+  /** Answers whether they are all over. */
   look(): boolean {
-    this.current = this.#find()
-    if (this.current) this.current.isRecorded = true
-    if (!this.current?.isOver) return false
-    this.current.logAutoStop()
+    this.#update()
+    for (const call of this.#all) call.isRecorded = true
+    const last = this.#all.at(-1)
+    if (!last) return false
+    // Nobody waits for an app that has let go while the next call is on.
+    const isNextOn = this.calls.all.some((call) => call.since > last.since && !this.#all.includes(call) && !call.isAway && isCall(call))
+    if (!this.#all.every((call) => call.isOver || (isNextOn && call.hasLetGo))) return false
+    if (!isNextOn && Date.now() - last.seenAt <= this.#pauseAfter(last)) return false
+    last.logAutoStop()
     return true
   }
 
-  #find(): Call | undefined {
-    const known = this.current
-    const others = this.calls.all.filter(isCandidate).toSorted((a, b) => b.likelihood - a.likelihood || b.since - a.since)
-    if (!known || this.#wasNone(known, others.length > 0)) return others[0]
-    // It can be the last call, a telephone that waits in a browser's tab, or no call at all.
-    const isDoubtful = known.likelihood === LIKELIHOOD.unknown || !this.#isNear(known)
-    const isBetter = (call: Call) => known.isOver || (call.likelihood > known.likelihood && call.hasLasted(SUSTAIN_MS))
-    return (isDoubtful && others.find((call) => this.#isNear(call) && isBetter(call))) || known
+  /** The recording has broken off for want of it. */
+  noteMicrophoneGone(): void {
+    for (const call of this.#all) call.noteMicrophone(false)
   }
 
-  /** Whether it began around the press. */
-  #isNear({ since }: Call): boolean {
-    return Math.abs(since - this.#pressedAt) < LONGEST_WAY_TO_CALL_MS
+  #update(): void {
+    const found = this.calls.all.filter((call) => !this.#all.includes(call) && this.#isOfIt(call))
+    const all = [...this.#all, ...found]
+      .filter((call) => !(call.isOver && call.isLeft && this.#doubtful.has(call)))
+      .toSorted((a, b) => a.since - b.since)
+    // What was on before a real call doesn't count any more: a telephone waits in a browser's tab all day, and colleagues talk on.
+    const lasting = all.findLastIndex((call) => !call.isChat && call.hasLasted(LOBBY.longestMs))
+    this.#all = all.filter((call, index) => index >= lasting || (call.likelihood === LIKELIHOOD.meetingApp && !call.isChat))
   }
 
-  /** What was short was no call, unless the user has pressed the button in it. Even then it may go on in another app. */
-  #wasNone(call: Call, canGoOn: boolean): boolean {
-    if (!call.isOver || call.hasLasted(this.#isNear(call) ? SHORTEST_CALL_MS : SUSTAIN_MS)) return false
-    return canGoOn || call.since > this.#pressedAt
+  #isOfIt(call: Call): boolean {
+    const afterMs = call.since - this.#pressedAt
+    if (call.isAway || !isCall(call)) return false
+    if (afterMs <= 0) return true
+    // In a room somebody may try out an app.
+    if (this.#all.length === 0) return afterMs < LONGEST_WAY_TO_CALL_MS || call.hasLasted(LONGEST_VOICE_MESSAGE_MS)
+    const mayBeNext = afterMs < LONGEST_WAY_TO_NEXT_CALL_MS && !call.isChat
+    return this.#all.every((known) => known.isChat || leadsTo(known, call) || (mayBeNext && this.#doubtful.has(known)))
+  }
+
+  /** So long the call itself may take to begin, when what was on until now only led to it. */
+  #pauseAfter(last: Call): number {
+    const wasLeft = (call: Call) => this.#doubtful.has(call) && call.seenAt - this.#pressedAt < LONGEST_PAUSE_MS
+    if (!this.#all.every((call) => call.isChat || (isLobby(call) && call.hasLasted(LOBBY.shortestMs)) || wasLeft(call))) return 0
+    return wasLeft(last) ? LONGEST_PAUSE_MS : LONGEST_HAND_OVER_MS
   }
 }
 
-/** Whether a recording may be of it. */
-function isCandidate(call: Call): boolean {
-  const isLikely = call.likelihood > LIKELIHOOD.unknown || call.hasLasted(SUSTAIN_MS)
-  return isLikely && !call.isAway && call.leavingUntil <= Date.now()
+/** Anything short is a voice message in an app where people write to one another, or in an unknown one. */
+function isCall(call: Call): boolean {
+  return (!call.isChat && call.likelihood > LIKELIHOOD.unknown) || call.hasLasted(LONGEST_VOICE_MESSAGE_MS)
+}
+
+function isLobby(call: Call): boolean {
+  return call.likelihood === LIKELIHOOD.browser && !call.hasLasted(LOBBY.longestMs)
+}
+
+/** Two calls that are on side by side for longer are of two customers. */
+function leadsTo(lobby: Call, call: Call): boolean {
+  return isLobby(lobby) && lobby.isAway && call.likelihood === LIKELIHOOD.meetingApp && call.since >= lobby.seenAt - LOBBY.overlapMs
 }

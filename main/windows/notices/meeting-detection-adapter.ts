@@ -44,6 +44,8 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   /** The user has just gone into a meeting from its reminder; a call that begins until then is that one. */
   #joiningUntil = 0
   #joinedMeetingId: string | undefined
+  /** The app in which each meeting was recorded last. */
+  readonly #recordedIn = new Map<string, string>()
 
   constructor(parts: MeetingDetectionAdapterParts) {
     this.#parts = parts
@@ -92,6 +94,8 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   #look(): void {
     if (!this.#parts.isEnabled()) return this.#forgetCalls()
     const call = this.#parts.calls.current
+    const recordedId = this.#parts.recordings.heard?.facts.meetingId
+    if (call?.isRecorded && recordedId) this.#recordedIn.set(recordedId, call.app)
     if (call === this.#call) return
     if (this.#call) this.#withdrawPrompt()
     this.#call = call
@@ -152,7 +156,19 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   }
 
   #findLikelyMeeting({ app }: Call, atMs: number): EligibleEventSnapshot | undefined {
-    return this.#parts.findLikelyMeeting(atMs, presentationFor(app).app, this.#parts.recordings.left?.facts.meetingId)
+    const find = (otherThan?: string) => this.#parts.findLikelyMeeting(atMs, presentationFor(app).app, otherThan)
+    const likeliest = find(undefined)
+    if (!likeliest || !this.#wasElsewhere(likeliest, app)) return likeliest
+    const next = find(likeliest.meetingId)
+    return next && !this.#wasElsewhere(next, app) ? next : undefined
+  }
+
+  /** Whether this meeting was recorded and left in another app, so that a call in this one is somebody else's. */
+  #wasElsewhere({ meetingId }: EligibleEventSnapshot, app: string): boolean {
+    const { heard, left } = this.#parts.recordings
+    if (heard?.isOf(meetingId)) return false
+    const recordedIn = this.#recordedIn.get(meetingId)
+    return recordedIn ? recordedIn !== app : left?.isOf(meetingId) === true
   }
 
   #forgetCalls(): void {
