@@ -1,4 +1,5 @@
 import { DELAY, EchoCanceller } from './echo-canceller.ts'
+import { EARLY_PARTS } from './echo-path.ts'
 import { BLOCK } from './spectrum.ts'
 
 const BYTES_PER_SAMPLE = 2
@@ -7,16 +8,17 @@ const BYTES_PER_MS = 16 * BYTES_PER_SAMPLE
 
 /** The microphone's sound waits no longer for that of the computer, which may have broken off. */
 const LONGEST_WAIT = 300 * BYTES_PER_MS
-/** Of what the computer has played, so much is kept. */
-const KEPT_PLAYED = 2000 * BYTES_PER_MS
+/** Of what the computer has played, about two seconds are kept: so many bytes. */
+const KEPT_PLAYED = 2 ** 16
 /** Pieces can come late, on a busy machine for a second, but never early. So the earliest of this time tells how far a sound has come. */
 const COMPARED_MS = 5000
 /** After so long without a piece some sound was lost, as when the program that delivers it was started again. */
 const LONGEST_PAUSE_MS = 800
-/** The two run by clocks of their own. Once they are this far from where they were joined, they are joined anew. */
-const MOST_DRIFT = 40 * BYTES_PER_MS
-/** No echo may seem to come before its sound, so what was played a little later is taken. */
-const RESERVE = 50 * BYTES_PER_MS
+/** The two run by clocks of their own. Once they are so many samples apart they are aligned anew, at the latest when it is this many. */
+const LEAST_DRIFT = 4 * 16
+const MOST_DRIFT = 40 * 16
+/** What was played a little later is taken, too. */
+const RESERVE = EARLY_PARTS * BLOCK_BYTES
 /** More would hold up the app. */
 const MOST_BLOCKS_AT_ONCE = 16
 /** Softer samples are silence. */
@@ -28,19 +30,21 @@ const SOFTEST_SAMPLE = 4
  * From then on it comes some 0.2 s later, and so that both sides stay in step, the computer's sound is held back for as long.
  */
 export class EchoFreeMicrophone {
-  readonly #onAudio: (pcm: Buffer) => void
+  readonly #onAudio: (pcm: Buffer, delayMs: number) => void
   readonly #canceller = new EchoCanceller()
   readonly #heardBlock = new Float64Array(BLOCK)
   readonly #playedBlock = new Float64Array(BLOCK)
   readonly #cleanBlock = new Float64Array(BLOCK)
 
   /** The microphone's sound that is still to be worked on, and where it begins, in bytes since the first. */
-  #heard = Buffer.alloc(0)
+  #heard: Buffer = Buffer.alloc(0)
   #heardFrom = 0
-  #played = Buffer.alloc(0)
-  #playedFrom = 0
+  /** The latest of what the computer has played, in a ring, and where it ends. */
+  readonly #played = Buffer.alloc(KEPT_PLAYED)
+  #playedTo = 0
   #hasPlayed = false
-  /** Up to where the computer's sound was passed on. */
+  /** The computer's sound that is held back, and up to where it was passed on. */
+  readonly #heldBack: Buffer[] = []
   #passedTo = 0
   #onComputer: (pcm: Buffer) => void = () => undefined
   /** The canceller begins with silence, which nobody has heard. */
@@ -48,68 +52,83 @@ export class EchoFreeMicrophone {
 
   readonly #heardProgress = new Progress()
   readonly #playedProgress = new Progress()
-  /** What was played when a byte was heard is so many bytes further on. */
-  #distance: number | undefined
+  /** By how many bytes what was played is further on than what was heard at the same time. */
+  #offset: number | undefined
 
-  constructor(onAudio: (pcm: Buffer) => void) {
+  /** `delayMs` says how long ago the end of the sound was heard. */
+  constructor(onAudio: (pcm: Buffer, delayMs: number) => void) {
     this.#onAudio = onAudio
   }
 
   /** `onComputer` gets the sound back when that of the microphone has come as far. */
   hearComputer(chunk: Buffer, onComputer: (pcm: Buffer) => void): void {
     this.#onComputer = onComputer
-    this.#played = Buffer.concat([this.#played, chunk])
-    this.#playedProgress.note(this.#playedFrom + this.#played.length)
-    const surplus = Math.max(0, this.#played.length - KEPT_PLAYED)
-    this.#passComputer(this.#playedFrom + surplus)
-    this.#played = this.#played.subarray(surplus)
-    this.#playedFrom += surplus
+    this.#heldBack.push(chunk)
+    const latest = chunk.subarray(-KEPT_PLAYED)
+    const at = (this.#playedTo + chunk.length - latest.length) % KEPT_PLAYED
+    latest.copy(this.#played, 0, latest.copy(this.#played, at))
+    this.#playedTo += chunk.length
+    this.#playedProgress.note(this.#playedTo)
     this.#hasPlayed ||= isAudible(chunk)
-    if (!this.#hasPlayed) this.#passComputer(Infinity)
+    this.#passComputer(this.#hasPlayed ? this.#playedTo - KEPT_PLAYED : this.#playedTo)
   }
 
   hear(chunk: Buffer): void {
-    this.#heard = Buffer.concat([this.#heard, chunk])
+    this.#heard = this.#heard.length > 0 ? Buffer.concat([this.#heard, chunk]) : chunk
     const { length } = this.#heard
     this.#heardProgress.note(this.#heardFrom + length)
-    if (this.#played.length > 0) this.#join()
+    if (this.#playedTo > 0) this.#align()
     if (this.#hasPlayed) return this.#work()
     const whole = length - (length % BYTES_PER_SAMPLE)
-    this.#onAudio(this.#heard.subarray(0, whole))
+    this.#onAudio(this.#heard.subarray(0, whole), 0)
     this.#heard = this.#heard.subarray(whole)
     this.#heardFrom += whole
   }
 
   /** Delivers what still waits. */
   end(): void {
-    this.#passComputer(Infinity)
+    this.#passComputer(this.#playedTo)
     if (!this.#hasPlayed) return
-    const missing = this.#heard.length + (DELAY - this.#surplusBlocks) * BLOCK_BYTES
+    const missing = this.#waiting
     const blocks = Math.ceil(this.#heard.length / BLOCK_BYTES) + DELAY
     this.#heard = Buffer.concat([this.#heard], blocks * BLOCK_BYTES)
     const clean = this.#clean(blocks).subarray(0, missing)
-    if (clean.length > 0) this.#onAudio(clean)
+    if (clean.length > 0) this.#onAudio(clean, 0)
+  }
+
+  /** How many bytes were heard that are still to be delivered. */
+  get #waiting(): number {
+    return this.#heard.length + (DELAY - this.#surplusBlocks) * BLOCK_BYTES
   }
 
   #passComputer(to: number): void {
-    const sound = this.#played.subarray(this.#passedTo - this.#playedFrom, Math.max(0, to - this.#playedFrom))
-    this.#passedTo += sound.length
-    if (sound.length > 0) this.#onComputer(sound)
+    while (this.#passedTo < to && this.#heldBack.length > 0) {
+      const [chunk] = this.#heldBack as [Buffer]
+      const sound = chunk.subarray(0, to - this.#passedTo)
+      if (sound.length === chunk.length) this.#heldBack.shift()
+      else this.#heldBack[0] = chunk.subarray(sound.length)
+      this.#passedTo += sound.length
+      this.#onComputer(sound)
+    }
   }
 
-  #join(): void {
-    const distance = this.#playedProgress.lead - this.#heardProgress.lead + RESERVE
-    if (this.#hasPlayed && this.#distance !== undefined && Math.abs(distance - this.#distance) <= MOST_DRIFT) return
-    this.#distance = BYTES_PER_SAMPLE * Math.round(distance / BYTES_PER_SAMPLE)
+  #align(): void {
+    const offset = this.#playedProgress.lead - this.#heardProgress.lead + RESERVE
+    const drift = Math.round((offset - (this.#offset ?? 0)) / BYTES_PER_SAMPLE)
+    if (this.#hasPlayed && this.#offset !== undefined) {
+      if (Math.abs(drift) <= (this.#canceller.isResting ? LEAST_DRIFT : MOST_DRIFT)) return
+      this.#canceller.shift(drift)
+    }
+    this.#offset = (this.#offset ?? 0) + drift * BYTES_PER_SAMPLE
   }
 
   #work(): void {
     const { length } = this.#heard
-    const playedTo = this.#playedFrom + this.#played.length - (this.#distance ?? 0) - this.#heardFrom
+    const playedTo = this.#playedTo - (this.#offset ?? 0) - this.#heardFrom
     const ready = Math.floor(Math.min(length, Math.max(playedTo, length - LONGEST_WAIT)) / BLOCK_BYTES)
     if (ready <= 0) return
     const clean = this.#clean(Math.min(ready, MOST_BLOCKS_AT_ONCE))
-    if (clean.length > 0) this.#onAudio(clean)
+    if (clean.length > 0) this.#onAudio(clean, this.#waiting / BYTES_PER_MS)
     if (ready > MOST_BLOCKS_AT_ONCE) setImmediate(() => this.#work())
   }
 
@@ -118,39 +137,45 @@ export class EchoFreeMicrophone {
     const clean = Buffer.alloc(blocks * BLOCK_BYTES)
     let length = 0
     for (let block = 0; block < blocks; block++) {
-      read(this.#heard, block * BLOCK_BYTES, this.#heardBlock)
-      const position = this.#heardFrom + block * BLOCK_BYTES + (this.#distance ?? 0)
-      read(this.#played, position - this.#playedFrom, this.#playedBlock)
+      for (let i = 0; i < BLOCK; i++) this.#heardBlock[i] = this.#heard.readInt16LE(block * BLOCK_BYTES + i * BYTES_PER_SAMPLE)
+      this.#readPlayed(this.#heardFrom + block * BLOCK_BYTES + (this.#offset ?? 0))
       this.#canceller.pass(this.#heardBlock, this.#playedBlock, this.#cleanBlock)
       if (this.#surplusBlocks > 0) this.#surplusBlocks--
       else for (const sample of this.#cleanBlock) length = clean.writeInt16LE(toInt16(sample), length)
     }
     this.#heard = this.#heard.subarray(blocks * BLOCK_BYTES)
     this.#heardFrom += blocks * BLOCK_BYTES
-    this.#passComputer(this.#heardFrom - DELAY * BLOCK_BYTES + (this.#distance ?? 0) - RESERVE)
+    this.#passComputer(this.#heardFrom - DELAY * BLOCK_BYTES + (this.#offset ?? 0) - RESERVE)
     return clean.subarray(0, length)
+  }
+
+  /** Reads a block of what was played. What is not there is silence. */
+  #readPlayed(from: number): void {
+    for (let i = 0, at = from; i < BLOCK; i++, at += BYTES_PER_SAMPLE) {
+      const isThere = at >= Math.max(0, this.#playedTo - KEPT_PLAYED) && at + BYTES_PER_SAMPLE <= this.#playedTo
+      this.#playedBlock[i] = isThere ? this.#played.readInt16LE(at % KEPT_PLAYED) : 0
+    }
   }
 }
 
 /** How far a sound has come, beside the clock. */
 class Progress {
-  #pieces: { at: number; lead: number }[] = []
+  #lastAt = -Infinity
+  /** The most of the last seconds, and of those since `#since`. */
+  #leads = [-Infinity, -Infinity] as [number, number]
+  #since = -Infinity
 
   note(bytes: number): void {
     const at = performance.now()
-    const since = at - (this.#pieces.at(-1)?.at ?? at) > LONGEST_PAUSE_MS ? at : at - COMPARED_MS
-    this.#pieces = [...this.#pieces.filter((piece) => piece.at > since), { at, lead: bytes - at * BYTES_PER_MS }]
+    if (at - this.#lastAt > LONGEST_PAUSE_MS) this.#leads = [-Infinity, -Infinity]
+    else if (at - this.#since > COMPARED_MS) this.#leads = [this.#leads[1], -Infinity]
+    if (this.#leads[1] === -Infinity) this.#since = at
+    this.#leads[1] = Math.max(this.#leads[1], bytes - at * BYTES_PER_MS)
+    this.#lastAt = at
   }
 
   get lead(): number {
-    return Math.max(...this.#pieces.map(({ lead }) => lead))
-  }
-}
-
-/** Reads a block of samples. What is not there is silence. */
-function read(sound: Buffer, from: number, into: Float64Array): void {
-  for (let i = 0, at = from; i < BLOCK; i++, at += BYTES_PER_SAMPLE) {
-    into[i] = at >= 0 && at + BYTES_PER_SAMPLE <= sound.length ? sound.readInt16LE(at) : 0
+    return Math.max(...this.#leads)
   }
 }
 
