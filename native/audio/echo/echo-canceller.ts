@@ -61,16 +61,6 @@ export class EchoCanceller {
     if (this.#worked <= DELAY + 1) into.set(this.#heardAt(block - DELAY))
   }
 
-  /** Whether there has been no echo for a while. */
-  get isResting(): boolean {
-    return this.#worked === 0
-  }
-
-  /** From now on, what was played is given so many samples later than before. */
-  shift(samples: number): void {
-    this.#path.delay(samples)
-  }
-
   #work(block: number, into: Float64Array): void {
     this.#worked++
     this.#path.learn(block, this.#heardAt(block))

@@ -76,12 +76,6 @@ it('changes nothing where the user wears a headset', () => {
   expect(listen(voice, track())).toEqual(voice)
 })
 
-it.each([1, 30, 100])('keeps the voice of a user whom the computer plays %i ms later', (ms) => {
-  const voice = track([1, own], [6, own])
-  const played = voice.map((_, i) => voice[i - 16 * ms] ?? 0)
-  expect(purity(voice, listen(voice, played))).toBeGreaterThan(20)
-})
-
 it('hears the user as before once a headset is plugged in, and nothing of what it plays', () => {
   const played = track([1, other[0]], [5, other[0]])
   const echo = across(played, rooms[0]!).map((sample, i) => (i < 5 * SECOND ? sample : 0))

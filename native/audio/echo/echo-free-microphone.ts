@@ -1,5 +1,4 @@
 import { DELAY, EchoCanceller } from './echo-canceller.ts'
-import { EARLY_PARTS } from './echo-path.ts'
 import { BLOCK } from './spectrum.ts'
 
 const BYTES_PER_SAMPLE = 2
@@ -14,11 +13,10 @@ const KEPT_PLAYED = 2 ** 16
 const COMPARED_MS = 5000
 /** After so long without a piece some sound was lost, as when the program that delivers it was started again. */
 const LONGEST_PAUSE_MS = 800
-/** The two run by clocks of their own. Once they are so many samples apart they are aligned anew, at the latest when it is this many. */
-const LEAST_DRIFT = 4 * 16
-const MOST_DRIFT = 40 * 16
-/** What was played a little later is taken, too. */
-const RESERVE = EARLY_PARTS * BLOCK_BYTES
+/** The two run by clocks of their own. Once they are this far from where they were aligned, they are aligned anew. */
+const MOST_DRIFT = 40 * BYTES_PER_MS
+/** No echo may seem to come before its sound, so what was played a little later is taken. */
+const RESERVE = 50 * BYTES_PER_MS
 /** More would hold up the app. */
 const MOST_BLOCKS_AT_ONCE = 16
 /** Softer samples are silence. */
@@ -114,12 +112,8 @@ export class EchoFreeMicrophone {
 
   #align(): void {
     const offset = this.#playedProgress.lead - this.#heardProgress.lead + RESERVE
-    const drift = Math.round((offset - (this.#offset ?? 0)) / BYTES_PER_SAMPLE)
-    if (this.#hasPlayed && this.#offset !== undefined) {
-      if (Math.abs(drift) <= (this.#canceller.isResting ? LEAST_DRIFT : MOST_DRIFT)) return
-      this.#canceller.shift(drift)
-    }
-    this.#offset = (this.#offset ?? 0) + drift * BYTES_PER_SAMPLE
+    if (this.#hasPlayed && this.#offset !== undefined && Math.abs(offset - this.#offset) <= MOST_DRIFT) return
+    this.#offset = BYTES_PER_SAMPLE * Math.round(offset / BYTES_PER_SAMPLE)
   }
 
   #work(): void {

@@ -2,11 +2,6 @@ import { BLOCK, FRAME, newSpectrum, BINS, powerAt, powerOf, type Spectrum, toFra
 
 /** The echo path is followed for so many blocks: 320 ms, of which a Bluetooth speaker takes up to 190. */
 const PARTS = 20
-/**
- * So many of them lie before the sound is played. What is heard then is no echo, but a user whom the computer plays, too. The filter has to
- * know it, but it is not taken out.
- */
-export const EARLY_PARTS = 3
 /** The latest blocks that are kept. */
 export const KEPT = 32
 
@@ -17,7 +12,7 @@ const FADING = 0.9
 /** Of what a part was found to carry, so much may change at any time. */
 const LASTING_VARIANCE = 0.04
 /** So much of the whole path may move to any part: a busy machine loses a moment of sound, or another device plays. */
-const MAY_MOVE = 0.03
+const MAY_MOVE = 0.02
 /** How much of the last blocks' other sounds is expected in the next one. After the user has spoken, the path is estimated anew soon. */
 const MEMORY = 0.95
 const FADING_MEMORY = 0.9
@@ -58,20 +53,6 @@ export class EchoPath {
     for (const [index, variance] of this.#variances.entries()) variance.fill(firstVariance(index))
   }
 
-  /** Of what is played from now on, the microphone hears the echo so many samples later than before. */
-  delay(samples: number): void {
-    const response = new Float64Array(PARTS * BLOCK)
-    for (const [index, part] of this.#parts.entries()) {
-      toFrame(part, this.#frame)
-      response.set(this.#frame.subarray(0, BLOCK), index * BLOCK)
-    }
-    for (const [index, part] of this.#parts.entries()) {
-      this.#frame.fill(0)
-      for (let i = 0; i < BLOCK; i++) this.#frame[i] = response[index * BLOCK + i - samples] ?? 0
-      toSpectrum(this.#frame, part)
-    }
-  }
-
   /** Takes what is played in the block of this number. */
   play(block: number, played: Float64Array): void {
     const index = block % KEPT
@@ -83,10 +64,9 @@ export class EchoPath {
   }
 
   /** Writes down what is left of a block of the microphone without its echo, as far as the path is known by now. */
-  subtract(block: number, heard: Float64Array, into: Float64Array, firstPart = EARLY_PARTS): void {
+  subtract(block: number, heard: Float64Array, into: Float64Array): void {
     const echo = this.#echo.fill(0)
-    for (let index = firstPart; index < PARTS; index++) {
-      const part = this.#parts[index]!
+    for (const [index, part] of this.#parts.entries()) {
       const played = this.#played[(block - index + KEPT) % KEPT]!
       for (let re = 0, im = 1; re < 2 * BINS; re += 2, im += 2) {
         echo[re]! += played[re]! * part[re]! - played[im]! * part[im]!
@@ -100,7 +80,7 @@ export class EchoPath {
   learn(block: number, heard: Float64Array): void {
     this.#learntBlocks++
     for (let round = 0; round < ROUNDS; round++) {
-      this.subtract(block, heard, this.#frame.subarray(BLOCK), 0)
+      this.subtract(block, heard, this.#frame.subarray(BLOCK))
       const isWellKnown = powerOf(this.#frame.subarray(BLOCK)) < WELL_KNOWN * powerOf(heard)
       this.#frame.fill(0, 0, BLOCK)
       toSpectrum(this.#frame, this.#rest)
