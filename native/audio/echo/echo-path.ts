@@ -22,7 +22,7 @@ const WIDE_NEIGHBOURS = 8
 /** The filter adapts to each block so many times: after once, the other side's first words would stay. */
 const ROUNDS = 2
 /** Once is enough for a block of which less than this was left, in power. */
-const WELL_KNOWN = 0.3
+const WELL_KNOWN = 0.03
 
 /** Estimates the echo path: how the microphone hears what the computer plays. */
 export class EchoPath {
