@@ -1,22 +1,10 @@
-import { execFileSync } from 'node:child_process'
-import { readFileSync } from 'node:fs'
-import { gunzipSync } from 'node:zlib'
 import { AUDIO_SAMPLE_RATE_HZ } from '#packages/transcription-protocol/index.ts'
 import { Recogniser } from '../backend/gateway/recogniser.ts'
 import { wordErrors } from '../backend/gateway/test-support/word-errors.ts'
 import { UtteranceCutter } from '../backend/gateway/utterance-cutter.ts'
+import { readBook, readPrompts, type Sentence } from './support/recorded-speech.ts'
 
 // How many words the development backend gets wrong when people speak: as recorded, over a noise, and far from the microphone.
-
-interface Sentence {
-  text: string
-  samples: Int16Array
-}
-
-const BOOK = '/usr/share/pocketsphinx/test/data/librivox'
-const PROMPTS = '/usr/share/asterisk/sounds/en_US_f_Allison'
-const PROMPT_TEXTS = '/usr/share/doc/asterisk-core-sounds-en/core-sounds-en.txt.gz'
-const PROMPT_COUNT = 20
 
 const conditions: Record<string, (samples: Int16Array) => Int16Array> = {
   clean: (samples) => samples,
@@ -24,22 +12,11 @@ const conditions: Record<string, (samples: Int16Array) => Int16Array> = {
   '24 dB quieter': (samples) => samples.map((sample) => Math.round(sample / 16))
 }
 
-function readBook(): Sentence[] {
-  const lines = readFileSync(`${BOOK}/transcription`, 'utf8').matchAll(/<s> (.*) <\/s> \((.*)\)/g)
-  return [...lines].map(([, text = '', name]) => ({ text, samples: decode(`${BOOK}/${name}.wav`) }))
-}
-
-/** Whole sentences, and none with figures or signs, which are not written as they are spoken. */
-function readPrompts(): Sentence[] {
-  const texts = gunzipSync(readFileSync(PROMPT_TEXTS)).toString()
-  const lines = [...texts.matchAll(/^([\w-]+): ((?:[A-Za-z][a-z',.]* +){6,20}[a-z]+\.)$/gm)]
-  return lines.slice(0, PROMPT_COUNT).map(([, name, text = '']) => ({ text, samples: decode(`${PROMPTS}/${name}.g722`) }))
-}
-
-/** A sound file's samples, with a second of silence on either side. */
-function decode(file: string): Int16Array {
-  const format = `-af adelay=1000,apad=pad_dur=1 -f s16le -ac 1 -ar ${AUDIO_SAMPLE_RATE_HZ}`.split(' ')
-  return new Int16Array(Uint8Array.from(execFileSync('ffmpeg', ['-loglevel', 'error', '-i', file, ...format, '-'])).buffer)
+/** With a second of silence on either side. */
+function padded(samples: Int16Array): Int16Array {
+  const sound = new Int16Array(samples.length + 2 * AUDIO_SAMPLE_RATE_HZ)
+  sound.set(samples, AUDIO_SAMPLE_RATE_HZ)
+  return sound
 }
 
 function loudnessOf(samples: Int16Array): number {
@@ -61,7 +38,7 @@ async function errorRate(recogniser: Recogniser, sentences: Sentence[], change: 
   const total = { errors: 0, words: 0 }
   for (const { text, samples } of sentences) {
     const read: string[] = []
-    for (const utterance of [...cutter.push(change(samples)), ...cutter.end()]) {
+    for (const utterance of [...cutter.push(change(padded(samples))), ...cutter.end()]) {
       for (const word of await recogniser.recognise(utterance.samples, new AbortController().signal)) read.push(word.text)
     }
     const { errors, words } = wordErrors(read.join(' '), text)

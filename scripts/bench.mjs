@@ -8,7 +8,8 @@ import { startVirtualDisplay } from './virtual-display.mjs'
 const wanted = process.argv.slice(2)
 installNpmPackages()
 const isWanted = (/** @type {string} */ name) => wanted.length === 0 || wanted.includes(name)
-const missing = installSystemPrograms(isWanted('speech') ? ['app', 'virtual display', 'speech benchmark'] : ['app', 'virtual display'])
+const withSpeech = isWanted('speech') || isWanted('echo')
+const missing = installSystemPrograms(withSpeech ? ['app', 'virtual display', 'speech benchmark'] : ['app', 'virtual display'])
 if (missing) throw new Error(missing)
 
 const { build } = await import('./build.mjs')

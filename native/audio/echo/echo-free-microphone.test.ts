@@ -1,18 +1,8 @@
-import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { expect, it, vi } from 'vitest'
-import { EchoFreeMicrophone } from './echo-free-microphone.ts'
+import { expect, it } from 'vitest'
+import { across, SECOND, speak, withoutEcho } from './test-support/made-up-room.ts'
 
-const SECOND = 16_000
 const LENGTH = 12 * SECOND
 
-const speak = (voice: string, text: string): Int16Array => {
-  const file = join(mkdtempSync(join(tmpdir(), 'speech-')), 'speech.wav')
-  execFileSync('flite', ['-voice', voice, '-t', text, '-o', file])
-  return new Int16Array(Uint8Array.from(readFileSync(file).subarray(44)).buffer)
-}
 const other = [speak('kal16', 'We would like to see the price for twenty people.'), speak('slt', 'Is that all?')] as const
 /** Soft and low at first, so that little of it tells the way. */
 const first = speak('slt', 'We have a budget of ten thousand dollars.')
@@ -25,49 +15,17 @@ function track(...sounds: [second: number, samples: Int16Array][]): Float64Array
   return all
 }
 
-/** What a microphone hears of a sound: so many milliseconds later, softer by so many decibels, and with the echo of a room that fades within `fadingMs`. */
-function across(
-  sound: Float64Array,
-  { delayMs, softerDb, fadingMs }: { delayMs: number; softerDb: number; fadingMs: number }
-): Float64Array {
-  let seed = 1
-  const random = () => (seed = (seed * 48_271) % 0x7fff_ffff) / 0x7fff_ffff - 0.5
-  const room = Float64Array.from({ length: 16 * fadingMs }, (_, i) => (i === 0 ? 2 : random()) * 10 ** ((-3 * i) / (16 * fadingMs)))
-  const strength = 10 ** (-softerDb / 20) / Math.hypot(...room)
-  const heard = new Float64Array(LENGTH)
-  for (const [at, sample] of sound.entries()) {
-    if (sample === 0) continue
-    const from = at + 16 * delayMs
-    for (let i = 0; i < room.length && from + i < LENGTH; i++) heard[from + i]! += strength * room[i]! * sample
-  }
-  return heard
-}
-
 function add(...sounds: Float64Array[]): Float64Array {
   return Float64Array.from({ length: LENGTH }, (_, i) => Math.round(sounds.reduce((sum, sound) => sum + sound[i]!, 0)))
 }
 
-/** Both sounds come in pieces of their own length, some of which end within a sample. */
 function listen(heard: Float64Array, played: Float64Array): Float64Array {
-  const [microphone, computer] = [heard, played].map((sound) => Buffer.from(Int16Array.from(sound).buffer))
-  const chunks: Buffer[] = []
-  const clean = new EchoFreeMicrophone((chunk) => {
-    chunks.push(chunk)
-    const ahead = computerBytes - chunks.reduce((sum, { length }) => sum + length, 0)
+  const clean = withoutEcho(heard, played, (microphoneBytes, computerBytes) => {
     // The microphone's pieces are 100 ms long.
-    expect(Math.abs(ahead) / 32).toBeLessThanOrEqual(100)
+    expect(Math.abs(computerBytes - microphoneBytes) / 32).toBeLessThanOrEqual(100)
   })
-  let [recorded, given, computerBytes, ms] = [0, 0, 0, 0]
-  vi.spyOn(performance, 'now').mockImplementation(() => ms)
-  for (ms = 20; recorded < microphone!.length; ms += 20) {
-    if (ms % 40 === 0)
-      clean.hearComputer(computer!.subarray(given, (given = 32 * ms + (ms % 3))), ({ length }) => void (computerBytes += length))
-    if (ms % 100 === 0) clean.hear(microphone!.subarray(recorded, (recorded = 32 * ms + (ms % 7))))
-  }
-  clean.end()
-  const pcm = Buffer.concat(chunks)
-  expect(pcm).toHaveLength(microphone!.length)
-  return Float64Array.from(new Int16Array(Uint8Array.from(pcm).buffer))
+  expect(clean).toHaveLength(LENGTH)
+  return Float64Array.from(clean)
 }
 
 const power = (sound: Float64Array) => sound.reduce((sum, sample) => sum + sample ** 2, 0) / sound.length

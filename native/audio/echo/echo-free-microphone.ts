@@ -7,13 +7,13 @@ const BYTES_PER_MS = 16 * BYTES_PER_SAMPLE
 
 /** The microphone's sound waits no longer for that of the computer, which may have broken off. */
 const LONGEST_WAIT = 300 * BYTES_PER_MS
-/** Of what the computer has played, so much is kept. */
-const KEPT_PLAYED = 2000 * BYTES_PER_MS
+/** Of what the computer has played, about two seconds are kept: so many bytes. */
+const KEPT_PLAYED = 2 ** 16
 /** Pieces can come late, on a busy machine for a second, but never early. So the earliest of this time tells how far a sound has come. */
 const COMPARED_MS = 5000
 /** After so long without a piece some sound was lost, as when the program that delivers it was started again. */
 const LONGEST_PAUSE_MS = 800
-/** The two run by clocks of their own. Once they are this far from where they were joined, they are joined anew. */
+/** The two run by clocks of their own. Once they are this far from where they were aligned, they are aligned anew. */
 const MOST_DRIFT = 40 * BYTES_PER_MS
 /** No echo may seem to come before its sound, so what was played a little later is taken. */
 const RESERVE = 50 * BYTES_PER_MS
@@ -35,12 +35,14 @@ export class EchoFreeMicrophone {
   readonly #cleanBlock = new Float64Array(BLOCK)
 
   /** The microphone's sound that is still to be worked on, and where it begins, in bytes since the first. */
-  #heard = Buffer.alloc(0)
+  #heard: Buffer = Buffer.alloc(0)
   #heardFrom = 0
-  #played = Buffer.alloc(0)
-  #playedFrom = 0
+  /** The latest of what the computer has played, in a ring, and where it ends. */
+  readonly #played = Buffer.alloc(KEPT_PLAYED)
+  #playedTo = 0
   #hasPlayed = false
-  /** Up to where the computer's sound was passed on. */
+  /** The computer's sound that is held back, and up to where it was passed on. */
+  readonly #heldBack: Buffer[] = []
   #passedTo = 0
   #onComputer: (pcm: Buffer) => void = () => undefined
   /** The canceller begins with silence, which nobody has heard. */
@@ -48,8 +50,8 @@ export class EchoFreeMicrophone {
 
   readonly #heardProgress = new Progress()
   readonly #playedProgress = new Progress()
-  /** What was played when a byte was heard is so many bytes further on. */
-  #distance: number | undefined
+  /** By how many bytes what was played is further on than what was heard at the same time. */
+  #offset: number | undefined
 
   /** `delayMs` says how long ago the end of the sound was heard. */
   constructor(onAudio: (pcm: Buffer, delayMs: number) => void) {
@@ -59,21 +61,21 @@ export class EchoFreeMicrophone {
   /** `onComputer` gets the sound back when that of the microphone has come as far. */
   hearComputer(chunk: Buffer, onComputer: (pcm: Buffer) => void): void {
     this.#onComputer = onComputer
-    this.#played = Buffer.concat([this.#played, chunk])
-    this.#playedProgress.note(this.#playedFrom + this.#played.length)
-    const surplus = Math.max(0, this.#played.length - KEPT_PLAYED)
-    this.#passComputer(this.#playedFrom + surplus)
-    this.#played = this.#played.subarray(surplus)
-    this.#playedFrom += surplus
+    this.#heldBack.push(chunk)
+    const latest = chunk.subarray(-KEPT_PLAYED)
+    const at = (this.#playedTo + chunk.length - latest.length) % KEPT_PLAYED
+    latest.copy(this.#played, 0, latest.copy(this.#played, at))
+    this.#playedTo += chunk.length
+    this.#playedProgress.note(this.#playedTo)
     this.#hasPlayed ||= isAudible(chunk)
-    if (!this.#hasPlayed) this.#passComputer(Infinity)
+    this.#passComputer(this.#hasPlayed ? this.#playedTo - KEPT_PLAYED : this.#playedTo)
   }
 
   hear(chunk: Buffer): void {
-    this.#heard = Buffer.concat([this.#heard, chunk])
+    this.#heard = this.#heard.length > 0 ? Buffer.concat([this.#heard, chunk]) : chunk
     const { length } = this.#heard
     this.#heardProgress.note(this.#heardFrom + length)
-    if (this.#played.length > 0) this.#join()
+    if (this.#playedTo > 0) this.#align()
     if (this.#hasPlayed) return this.#work()
     const whole = length - (length % BYTES_PER_SAMPLE)
     this.#onAudio(this.#heard.subarray(0, whole), 0)
@@ -83,7 +85,7 @@ export class EchoFreeMicrophone {
 
   /** Delivers what still waits. */
   end(): void {
-    this.#passComputer(Infinity)
+    this.#passComputer(this.#playedTo)
     if (!this.#hasPlayed) return
     const missing = this.#waiting
     const blocks = Math.ceil(this.#heard.length / BLOCK_BYTES) + DELAY
@@ -92,26 +94,31 @@ export class EchoFreeMicrophone {
     if (clean.length > 0) this.#onAudio(clean, 0)
   }
 
-  /** How much was heard that is still to be delivered. */
+  /** How many bytes were heard that are still to be delivered. */
   get #waiting(): number {
     return this.#heard.length + (DELAY - this.#surplusBlocks) * BLOCK_BYTES
   }
 
   #passComputer(to: number): void {
-    const sound = this.#played.subarray(this.#passedTo - this.#playedFrom, Math.max(0, to - this.#playedFrom))
-    this.#passedTo += sound.length
-    if (sound.length > 0) this.#onComputer(sound)
+    while (this.#passedTo < to && this.#heldBack.length > 0) {
+      const [chunk] = this.#heldBack as [Buffer]
+      const sound = chunk.subarray(0, to - this.#passedTo)
+      if (sound.length === chunk.length) this.#heldBack.shift()
+      else this.#heldBack[0] = chunk.subarray(sound.length)
+      this.#passedTo += sound.length
+      this.#onComputer(sound)
+    }
   }
 
-  #join(): void {
-    const distance = this.#playedProgress.lead - this.#heardProgress.lead + RESERVE
-    if (this.#hasPlayed && this.#distance !== undefined && Math.abs(distance - this.#distance) <= MOST_DRIFT) return
-    this.#distance = BYTES_PER_SAMPLE * Math.round(distance / BYTES_PER_SAMPLE)
+  #align(): void {
+    const offset = this.#playedProgress.lead - this.#heardProgress.lead + RESERVE
+    if (this.#hasPlayed && this.#offset !== undefined && Math.abs(offset - this.#offset) <= MOST_DRIFT) return
+    this.#offset = BYTES_PER_SAMPLE * Math.round(offset / BYTES_PER_SAMPLE)
   }
 
   #work(): void {
     const { length } = this.#heard
-    const playedTo = this.#playedFrom + this.#played.length - (this.#distance ?? 0) - this.#heardFrom
+    const playedTo = this.#playedTo - (this.#offset ?? 0) - this.#heardFrom
     const ready = Math.floor(Math.min(length, Math.max(playedTo, length - LONGEST_WAIT)) / BLOCK_BYTES)
     if (ready <= 0) return
     const clean = this.#clean(Math.min(ready, MOST_BLOCKS_AT_ONCE))
@@ -124,39 +131,45 @@ export class EchoFreeMicrophone {
     const clean = Buffer.alloc(blocks * BLOCK_BYTES)
     let length = 0
     for (let block = 0; block < blocks; block++) {
-      read(this.#heard, block * BLOCK_BYTES, this.#heardBlock)
-      const position = this.#heardFrom + block * BLOCK_BYTES + (this.#distance ?? 0)
-      read(this.#played, position - this.#playedFrom, this.#playedBlock)
+      for (let i = 0; i < BLOCK; i++) this.#heardBlock[i] = this.#heard.readInt16LE(block * BLOCK_BYTES + i * BYTES_PER_SAMPLE)
+      this.#readPlayed(this.#heardFrom + block * BLOCK_BYTES + (this.#offset ?? 0))
       this.#canceller.pass(this.#heardBlock, this.#playedBlock, this.#cleanBlock)
       if (this.#surplusBlocks > 0) this.#surplusBlocks--
       else for (const sample of this.#cleanBlock) length = clean.writeInt16LE(toInt16(sample), length)
     }
     this.#heard = this.#heard.subarray(blocks * BLOCK_BYTES)
     this.#heardFrom += blocks * BLOCK_BYTES
-    this.#passComputer(this.#heardFrom - DELAY * BLOCK_BYTES + (this.#distance ?? 0) - RESERVE)
+    this.#passComputer(this.#heardFrom - DELAY * BLOCK_BYTES + (this.#offset ?? 0) - RESERVE)
     return clean.subarray(0, length)
+  }
+
+  /** Reads a block of what was played. What is not there is silence. */
+  #readPlayed(from: number): void {
+    for (let i = 0, at = from; i < BLOCK; i++, at += BYTES_PER_SAMPLE) {
+      const isThere = at >= Math.max(0, this.#playedTo - KEPT_PLAYED) && at + BYTES_PER_SAMPLE <= this.#playedTo
+      this.#playedBlock[i] = isThere ? this.#played.readInt16LE(at % KEPT_PLAYED) : 0
+    }
   }
 }
 
 /** How far a sound has come, beside the clock. */
 class Progress {
-  #pieces: { at: number; lead: number }[] = []
+  #lastAt = -Infinity
+  /** The most of the last seconds, and of those since `#since`. */
+  #leads = [-Infinity, -Infinity] as [number, number]
+  #since = -Infinity
 
   note(bytes: number): void {
     const at = performance.now()
-    const since = at - (this.#pieces.at(-1)?.at ?? at) > LONGEST_PAUSE_MS ? at : at - COMPARED_MS
-    this.#pieces = [...this.#pieces.filter((piece) => piece.at > since), { at, lead: bytes - at * BYTES_PER_MS }]
+    if (at - this.#lastAt > LONGEST_PAUSE_MS) this.#leads = [-Infinity, -Infinity]
+    else if (at - this.#since > COMPARED_MS) this.#leads = [this.#leads[1], -Infinity]
+    if (this.#leads[1] === -Infinity) this.#since = at
+    this.#leads[1] = Math.max(this.#leads[1], bytes - at * BYTES_PER_MS)
+    this.#lastAt = at
   }
 
   get lead(): number {
-    return Math.max(...this.#pieces.map(({ lead }) => lead))
-  }
-}
-
-/** Reads a block of samples. What is not there is silence. */
-function read(sound: Buffer, from: number, into: Float64Array): void {
-  for (let i = 0, at = from; i < BLOCK; i++, at += BYTES_PER_SAMPLE) {
-    into[i] = at >= 0 && at + BYTES_PER_SAMPLE <= sound.length ? sound.readInt16LE(at) : 0
+    return Math.max(...this.#leads)
   }
 }
 

@@ -1,4 +1,4 @@
-import { BLOCK, FRAME, newSpectrum, PITCHES, powerAt, toFrame, toSpectrum } from './spectrum.ts'
+import { BLOCK, FRAME, newSpectrum, BINS, powerAt, toFrame, toSpectrum } from './spectrum.ts'
 
 /** A frame is judged together with so many before and after it. */
 const AROUND = 6
@@ -6,7 +6,7 @@ const AROUND = 6
 export const GATE_DELAY = AROUND + 1
 const KEPT = 2 * AROUND + 1
 
-/** The pitches at which the bands begin. Each counts the same: a voice stands out over most of them, and an echo over few. */
+/** The frequency bins at which the bands begin. Each counts the same: a voice stands out over most of them, and an echo over few. */
 const BANDS = [3, 6, 9, 12, 15, 18, 22, 26, 30, 35, 40, 46, 53, 61, 70, 80, 92, 106, 122, 140, 160, 190, 220]
 /** How a room's own echo fades from frame to frame, in power. */
 const FADING = 0.7
@@ -14,9 +14,9 @@ const FADING = 0.7
 const OVER_HUM = 2
 const SOFTEST = 36 * BLOCK
 
-/** What is left of an echo before the way is known, as the mean of the bands: at first it may be a lot. */
+/** What is left of an echo before the echo path is known, as the mean of the bands: at first it may be a lot. */
 const FIRST_LEFT = 0.55
-/** Another voice on the other side sounds at pitches at which the way is not known yet, so no less is ever expected. */
+/** Another voice on the other side sounds at frequencies at which the path is not known yet, so no less is ever expected. */
 const LEAST_LEFT = 0.22
 /** A voice leaves so much more than that. */
 const VOICE_OVER_LEFT = 0.25
@@ -36,7 +36,7 @@ function newFrame() {
     heard: new Float64Array(FRAME),
     rest: new Float64Array(FRAME),
     spectrum: newSpectrum(),
-    hum: new Float64Array(PITCHES),
+    hum: new Float64Array(BINS),
     /** How much is left in the mean of the bands, from 0 to 1; nothing where all is silent. */
     left: undefined as number | undefined,
     heardPower: 0,
@@ -55,8 +55,8 @@ export class VoiceGate {
   /** The second half of the last frame that left. */
   readonly #tail = new Float64Array(BLOCK)
   readonly #echoes = new Float64Array(BANDS.length)
-  readonly #power = new Float64Array(PITCHES)
-  readonly #least = new Float64Array(PITCHES).fill(Infinity)
+  readonly #power = new Float64Array(BINS)
+  readonly #least = new Float64Array(BINS).fill(Infinity)
 
   #usuallyLeft = FIRST_LEFT
   #isEchoFound = false
@@ -99,14 +99,14 @@ export class VoiceGate {
     for (let band = 0; band < BANDS.length - 1; band++) {
       let [heardPower, restPower, echoPower, hum] = [0, 0, 0, 0]
       const [from, to] = [BANDS[band]!, BANDS[band + 1]!]
-      for (let pitch = from; pitch < to; pitch++) {
-        const [re, im] = [2 * pitch, 2 * pitch + 1]
-        heardPower += powerAt(heard, pitch)
-        restPower += powerAt(frame.spectrum, pitch)
+      for (let bin = from; bin < to; bin++) {
+        const [re, im] = [2 * bin, 2 * bin + 1]
+        heardPower += powerAt(heard, bin)
+        restPower += powerAt(frame.spectrum, bin)
         echoPower += (heard[re]! - frame.spectrum[re]!) ** 2 + (heard[im]! - frame.spectrum[im]!) ** 2
-        hum += frame.hum[pitch]!
+        hum += frame.hum[bin]!
       }
-      // The last of an echo comes later than the way is followed.
+      // The last of an echo comes later than the path is followed.
       const echo = (this.#echoes[band] = Math.max(echoPower, FADING * this.#echoes[band]!))
       if (Math.max(heardPower, restPower) < OVER_HUM * hum + SOFTEST * (to - from)) continue
       heardPower = Math.max(0, heardPower - hum)
@@ -127,11 +127,11 @@ export class VoiceGate {
 
   /** The hum is what is always there. It wavers, so the least that was heard lately is a third of it. */
   #listenToHum(hum: Float64Array): void {
-    for (let pitch = 0; pitch < PITCHES; pitch++) {
-      const power = powerAt(this.#heardSpectrum, pitch)
-      this.#power[pitch] = this.#count === 1 ? power : 0.8 * this.#power[pitch]! + 0.2 * power
-      this.#least[pitch] = Math.min(1.005 * this.#least[pitch]! + 1e-3, this.#power[pitch]!)
-      hum[pitch] = 3 * this.#least[pitch]!
+    for (let bin = 0; bin < BINS; bin++) {
+      const power = powerAt(this.#heardSpectrum, bin)
+      this.#power[bin] = this.#count === 1 ? power : 0.8 * this.#power[bin]! + 0.2 * power
+      this.#least[bin] = Math.min(1.005 * this.#least[bin]! + 1e-3, this.#power[bin]!)
+      hum[bin] = 3 * this.#least[bin]!
     }
   }
 
@@ -149,7 +149,7 @@ export class VoiceGate {
     }
     const left = weights > 0 ? sum / weights : 1
     if (left < SURELY_ECHO && frames > AROUND && restPower < heardPower / 2) this.#isEchoFound = true
-    // An echo's loudest pitches are known first, so of its power less is left than of most bands.
+    // An echo's loudest bins are known first, so of its power less is left than of most bands.
     if (restPower < this.#usuallyLeft ** 2 * heardPower) this.#voiceLasts = 0
     else if (left > this.#usuallyLeft + VOICE_OVER_LEFT || restPower > LOUD_VOICE * heardPower) {
       this.#voiceLasts = this.#usuallyLeft < KNOWN_LEFT ? VOICE_LASTS : 0
@@ -162,10 +162,10 @@ export class VoiceGate {
 
   /** Perfect silence would make the hum's return sound like a voice. */
   #leaveHum({ spectrum, hum }: ReturnType<typeof newFrame>): void {
-    for (let pitch = 0; pitch < PITCHES; pitch++) {
-      const gain = Math.min(1, Math.sqrt(hum[pitch]! / (powerAt(spectrum, pitch) + 1e-9)))
-      spectrum[2 * pitch]! *= gain
-      spectrum[2 * pitch + 1]! *= gain
+    for (let bin = 0; bin < BINS; bin++) {
+      const gain = Math.min(1, Math.sqrt(hum[bin]! / (powerAt(spectrum, bin) + 1e-9)))
+      spectrum[2 * bin]! *= gain
+      spectrum[2 * bin + 1]! *= gain
     }
     toFrame(spectrum, this.#faded)
   }
