@@ -10,8 +10,8 @@ import { parseWords, type Word } from './parse-words.ts'
 const MODEL = '/usr/share/pocketsphinx/model/en-us'
 /** It hears these in "shift", "deck" or "fact", and a customer would read them in the summary. */
 const SWEAR_WORDS = [
-  '(bull)?shit|fuck|(god)?damn|bitch|bastard|asshole|arsehole|cunt|piss|whore|nigger|faggot|cocksucker|dickhead',
-  '((cock|crap|dick|fag|prick|slut|tit)s?|ass|asses|crappy|pussy|slutty)[ (]'
+  '(bull|dip|horse)?shit|(mother)?fuck|(god)?damn|(son-of-a-)?bitch|bastard|asshole|arsehole|cunt|piss|whore|nigger|faggot',
+  '((chink|cock|cocksucker|coon|crap|dick|dickhead|dyke|fag|homo|prick|retard|slut|tit)s?|ass|asses|crappy|cum|pussy|retarded|slutty)[ (]'
 ].join('|')
 const ARGUMENTS = [
   `-hmm ${MODEL}/en-us -lm ${MODEL}/en-us.lm.bin -dict decent.dict`,

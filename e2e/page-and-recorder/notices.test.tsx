@@ -23,16 +23,17 @@ async function restart(): Promise<void> {
   await pass(SECOND)
 }
 
-it('reminds after a restart of the meeting that is still to be recorded, and not of the one that was left', async () => {
+it('reminds after a restart of the meetings that are still to be recorded, and not of the one that the user has left', async () => {
   const computer = await PlayedComputer.start()
-  await computer.followMeetings({ id: 'left', from: 0, to: 30 }, { id: 'missed', from: 0, to: 30 })
+  const times = { from: 0, to: 30 }
+  await computer.followMeetings({ id: 'left', ...times }, { id: 'missed', ...times }, { id: 'shared', ...times, wasLeftByColleague: true })
   await computer.pressTakeNotes('left')
   microphone.say('Hello')
   await pass(60 * SECOND)
   await computer.press('stop')
   await pass(30 * SECOND)
   await restart()
-  expect(notices.titles).toEqual(['missed'])
+  expect(notices.titles).toEqual(['missed', 'shared'])
 })
 
 it.each([
@@ -55,15 +56,22 @@ it.each([
   expect([shown(), computer.recordedMeeting]).toMatchObject([[], { meetingId: 'note-2' }])
 })
 
-it('takes the notes that were wanted while the page asked its user to sign in again', async () => {
+it.each([
+  ['takes the notes', 'is still on', true, { 'note-1': ['Hello'] }],
+  ['takes no notes', 'is over', false, {}]
+])('%s that were wanted while the page asked its user to sign in again, if their call %s', async (_, _state, isInCall, transcripts) => {
   const computer = await PlayedComputer.start({ isPageOpen: false })
   await computer.followMeetings()
   await computer.setInCall(true)
   notices.press()
   await pass(60 * SECOND)
+  // Nobody is told of calls without a sign-in.
+  notificationManager.stopAll()
+  await computer.setInCall(isInCall)
+  await pass(10 * SECOND)
   await computer.openPage()
   await pass(SECOND)
   microphone.say('Hello')
   await pass(SECOND)
-  expect(computer.transcripts).toEqual({ 'note-1': ['Hello'] })
+  expect(computer.transcripts).toEqual(transcripts)
 })

@@ -73,6 +73,8 @@ interface PlannedMeeting {
   from: number
   to: number
   provider?: string
+  /** A colleague has recorded it on their own computer, and left just now. */
+  wasLeftByColleague?: boolean
 }
 
 app.setPath('userData', mkdtempSync(join(tmpdir(), 'played-computer-')))
@@ -283,10 +285,12 @@ export class PlayedComputer {
   async followMeetings(...meetings: PlannedMeeting[]): Promise<void> {
     const now = Date.now()
     const at = (minutes: number) => new Date(now + minutes * 60_000).toISOString()
-    const toEvent = ({ id, from, to, provider = 'Zoom' }: PlannedMeeting) => ({
+    const toEvent = ({ id, from, to, provider = 'Zoom', wasLeftByColleague }: PlannedMeeting) => ({
       data: { id: `event ${id}`, meeting_id: id, title: id, starts_at: at(from), ends_at: at(to), conferencing_provider: provider },
       related_records: {
-        user_calendar_event__to__meeting: [{ data: { id, meeting_url: 'https://zoom.us/j/1', ended_at: this.#endOf(id) } }]
+        user_calendar_event__to__meeting: [
+          { data: { id, meeting_url: 'https://zoom.us/j/1', ...(wasLeftByColleague ? leftBy('ben', now) : this.#endOf(id)) } }
+        ]
       }
     })
     const isNear = ({ from }: PlannedMeeting) => from <= (Date.now() - now) / 60_000 + 10
@@ -373,11 +377,11 @@ export class PlayedComputer {
     return path.endsWith('_list') ? answer(200, { list_data: [] }) : answer(404, {})
   }
 
-  /** When a meeting was left, as its record says. */
-  #endOf(meetingId: string): string | null {
+  /** What a meeting's record says of its end. */
+  #endOf(meetingId: string): ReturnType<typeof leftBy> | undefined {
     const sessions = [...this.#sessions.values()].filter((session) => session.meetingId === meetingId)
     const endedAt = sessions.some(({ isOpen }) => isOpen) ? undefined : sessions.at(-1)?.endedAt
-    return endedAt === undefined ? null : new Date(endedAt).toISOString()
+    return endedAt === undefined ? undefined : leftBy('ann', endedAt)
   }
 
   #send(channel: string, values: unknown[]): void {
@@ -402,6 +406,11 @@ export class PlayedComputer {
     ) as [DetectedProcess[], DetectedProcess[]]
     meetingDetectionService.emit('update', { pollAt: Date.now(), processes, otherProcesses, activeInputCount: 1, isApiSupported: true })
   }
+}
+
+/** What a meeting's record says once its only recorder has left. */
+function leftBy(userId: string, endedAt: number) {
+  return { ended_at: new Date(endedAt).toISOString(), attendee_user_id_list: [userId] }
 }
 
 /** What stands on every page. */

@@ -11,6 +11,7 @@ import { FakeWindow } from './test-support/fake-window.ts'
 
 const recordingService = vi.hoisted(() => ({ isRendererReady: false }))
 vi.mock('../recording/recording-service.ts', () => ({ recordingService }))
+vi.mock('../meetings/call/calls.ts', () => ({ calls: { follow: () => () => {} } }))
 vi.mock('../core/main-window/main-window.ts', () => ({ showMainWindow: vi.fn(async () => {}) }))
 
 app.setPath('userData', mkdtempSync(join(tmpdir(), 'tell-')))
@@ -55,18 +56,22 @@ it('tells the page anew that takes the place of one that was told', async () => 
 })
 
 it.each([
-  ['ann', 1],
-  ['ben', 0]
-])('tells a page to which %s has signed in four minutes later what Ann wanted on a notice, if it is her', async (userId, count) => {
-  storeSession({ token: 't', userId: 'ann', orgId: 'acme', userEmail: '' })
-  const told = tellMainPage('notification:clicked', { notificationId: 'call', actionId: 'take notes', action: {} as never })
-  await vi.advanceTimersByTimeAsync(4 * 60_000)
-  storeSession({ token: 't', userId, orgId: 'acme', userEmail: '' })
-  window.says('renderer:ready')
-  await told
-  clearStoredSession()
-  expect(window.heard('notification:clicked')).toHaveLength(count)
-})
+  ['ann', 'acme', 1],
+  ['ben', 'acme', 0],
+  ['ann', 'other', 0]
+])(
+  'tells a page to which %s of %s has signed in four minutes later what Ann of Acme wanted on a notice %i times',
+  async (userId, orgId, count) => {
+    storeSession({ token: 't', userId: 'ann', orgId: 'acme', userEmail: '' })
+    const told = tellMainPage('notification:clicked', { notificationId: 'call', actionId: 'take notes', action: {} as never })
+    await vi.advanceTimersByTimeAsync(4 * 60_000)
+    storeSession({ token: 't', userId, orgId, userEmail: '' })
+    window.says('renderer:ready')
+    await told
+    clearStoredSession()
+    expect(window.heard('notification:clicked')).toHaveLength(count)
+  }
+)
 
 it('gives up after ten seconds', async () => {
   const told = tellMainPage(CREATE_NOTE).catch(String)

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { EventChannel, EventPayload } from '#shared/channels/channel-contract.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { hearMainWindow } from '../core/channels/page-calls.ts'
@@ -5,6 +6,7 @@ import { sendToPage } from '../core/channels/send-to-page.ts'
 import { getMainWindow } from '../core/main-window/current-main-window.ts'
 import { showMainWindow } from '../core/main-window/main-window.ts'
 import { getIdentity } from '../core/session/stored-session.ts'
+import { calls } from '../meetings/call/calls.ts'
 import { recordingService } from '../recording/recording-service.ts'
 
 const RENDERER_READY_TIMEOUT_MS = 10_000
@@ -17,17 +19,24 @@ const NOTICE_TIMEOUT_MS = 5 * 60_000
  */
 export async function tellMainPage<C extends EventChannel>(channel: C, ...payload: EventPayload<C>): Promise<void> {
   const tell = () => sendToPage(getMainWindow(), channel, ...payload)
-  const userId = getIdentity()?.userId
+  const isNotice = channel === IPC_CHANNELS.NOTIFICATION_CLICKED
+  const identity = getIdentity()
+  const call = isNotice ? calls.current : undefined
   const wasListening = recordingService.isRendererReady
   if (wasListening) tell()
   await showMainWindow()
   // After a start, a reload or a crash, a page is there long before it listens. It may just have taken the place of one that did.
   const isListening = recordingService.isRendererReady
   if (wasListening && isListening) return
-  const limitMs = channel === IPC_CHANNELS.NOTIFICATION_CLICKED ? NOTICE_TIMEOUT_MS : RENDERER_READY_TIMEOUT_MS
-  if (!isListening) await waitForRendererReady(limitMs)
-  // It can be somebody else who has signed in.
-  if (userId === undefined || userId === getIdentity()?.userId) tell()
+  if (!isListening) {
+    // Nobody else looks at the calls while nobody is signed in.
+    const stopFollowing = calls.follow(() => {})
+    await waitForRendererReady(isNotice ? NOTICE_TIMEOUT_MS : RENDERER_READY_TIMEOUT_MS).finally(stopFollowing)
+  }
+  // Notes of a call that is over would be those of the next one. A call that the user has left for a meeting was not meant.
+  if (call?.isOver && !call.leavingUntil) return
+  // Somebody else may have signed in meanwhile, or the same user for another organisation.
+  if (!identity || isDeepStrictEqual(identity, getIdentity())) tell()
 }
 
 function waitForRendererReady(limitMs: number): Promise<void> {

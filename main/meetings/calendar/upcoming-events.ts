@@ -8,7 +8,7 @@ const FETCH_LOOKAHEAD_MS = 10 * 60_000
 export interface UpcomingEvent extends EligibleEventSnapshot {
   /** Whether a bot takes part in the meeting for the user. */
   hasActiveBot: boolean
-  /** When whoever recorded the meeting left it, unless they are back. */
+  /** When the meeting was left, if the user was in it. A colleague's end says nothing of the user's. */
   leftAtMs?: number
 }
 
@@ -18,16 +18,17 @@ export async function fetchUpcomingEvents(userId: string): Promise<UpcomingEvent
   const { list_data } = await fetchCalendarEventsApi({
     filter_spec: eventsBetween(userId, now, now + FETCH_LOOKAHEAD_MS),
     sorting_spec: { primary_object_identifier: CALENDAR_EVENT, ordered_sorters: [{ field: { path: ['starts_at'] }, order: 'asc' }] },
-    ordered_object_fields: ['meeting_url', 'has_active_bot', 'meeting_status', 'ended_at'].map(meetingField),
+    ordered_object_fields: ['meeting_url', 'has_active_bot', 'meeting_status', 'ended_at', 'attendee_user_id_list'].map(meetingField),
     cursor: { page_index: 1, page_size: 20 }
   })
   const events = new Map<string, UpcomingEvent>()
-  for (const event of list_data.flatMap(readEvent)) if (!events.has(event.eventId)) events.set(event.eventId, event)
+  for (const event of list_data.flatMap((entry) => readEvent(entry, userId)))
+    if (!events.has(event.eventId)) events.set(event.eventId, event)
   return [...events.values()]
 }
 
 /** Empty for an event that can't be a meeting of the user's. */
-function readEvent({ data, related_records }: CalendarEventEntry): UpcomingEvent[] {
+function readEvent({ data, related_records }: CalendarEventEntry, userId: string): UpcomingEvent[] {
   const meeting = related_records?.[MEETING_RELATIONSHIP]?.[0]?.data
   const startsAtMs = parseTime(data.starts_at)
   if (!data.meeting_id || data.is_all_day_event || meeting?.meeting_status === 'canceled' || startsAtMs === undefined) return []
@@ -41,7 +42,7 @@ function readEvent({ data, related_records }: CalendarEventEntry): UpcomingEvent
       conferencingProvider: data.conferencing_provider ?? undefined,
       meetingUrl: meeting?.meeting_url ?? undefined,
       hasActiveBot: meeting?.has_active_bot ?? false,
-      leftAtMs: parseTime(meeting?.ended_at)
+      leftAtMs: meeting?.attendee_user_id_list?.includes(userId) ? parseTime(meeting.ended_at) : undefined
     }
   ]
 }

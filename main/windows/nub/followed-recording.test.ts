@@ -75,10 +75,13 @@ it('shows a start that waits for its connection, until it records or is stopped,
   const wait = (change: object) => service.emit('recording:interruption', [{ meetingId: 'm', waitsFor: 'connection', ...change }])
   wait({ meetingTitle: 'Demo' })
   expect(recording.snapshot).toMatchObject({ meetingId: 'm', title: 'Demo', status: 'reconnecting' })
+  // The page tells this once.
+  recording.updateVideo({ meetingId: 'm', status: 'ready', awaitingSource: true })
   state.isRecording = true
   service.emit('recording:interruption', [])
   start('m')
   expect([recording.snapshot?.status, statuses]).toEqual(['recording', ['started', 'started']])
+  expect(recording.video?.awaitingSource).toBe(true)
 
   state.isRecording = false
   service.emit('recording:ended', {})

@@ -87,8 +87,9 @@ export class FollowedRecording extends EventEmitter<{ started: []; ended: []; st
     return this.#isSpeakerUnavailable ? 'speaker-unavailable' : 'recording'
   }
 
+  /** Also of one that was shown already while it waited for its connection. */
   #start({ windowId, startedAt, meetingId, meetingTitle }: Start): void {
-    this.#video = this.#pendingVideo?.meetingId === meetingId ? this.#pendingVideo : undefined
+    this.#video = [this.#pendingVideo, this.#video].find((video) => video?.meetingId === meetingId)
     this.#pendingVideo = undefined
     this.#recording = {
       mode: 'recording',
