@@ -116,6 +116,7 @@ it('writes all of it when nothing is left', () => {
   const note = page.getXmlFragment(NOTE_FRAGMENT)
   note.delete(0, note.length)
   expect(write(FIRST)).toBe('Points, one, two, Steps, three, Said, four')
+  expect(write('## Points\n\n- one [1]\n\n## Said\n\n- two [2]')).toBe('Points, one, Said, two')
 })
 
 it('goes on in a list that has been made one of tasks, and knows again what was cut and pasted', () => {

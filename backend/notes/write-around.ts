@@ -34,18 +34,21 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
   const isAnyLeft = linesIn(note).some(isUntouched)
 
   const missing = [...places]
+  const removed: string[] = []
   let below: Y.XmlElement | undefined
   // An undo can have brought back what was written anew since, above that: the lower one stays.
   for (const line of linesIn(note).toReversed()) {
     // What people have written keeps its heading.
     const isNeeded = line.nodeName === 'heading' && below !== undefined && below.nodeName !== 'heading'
     if (isUntouched(line) && !takeFrom(missing, originOf(line)) && !isNeeded) {
+      removed.push(wordsOf(line))
       written.delete(idOf(line))
       remove(line)
     } else if (!isBlank(line)) below = line
   }
   const known = isAnyLeft ? [...written.values()].map(wordsAt) : []
-  const newLines = new Set(linesIn(text).filter((line) => !takeFrom(known, wordsOf(line))))
+  // What has just stood below another heading is wanted, also if somebody deleted an earlier one.
+  const newLines = new Set(linesIn(text).filter((line) => removed.includes(wordsOf(line)) || !takeFrom(known, wordsOf(line))))
   const isNew = (block: Y.XmlElement | undefined) => block !== undefined && linesOf(block).some((line) => newLines.has(line))
 
   const numbers = new Map<Y.XmlElement, number>()
