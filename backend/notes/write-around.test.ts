@@ -83,6 +83,24 @@ it.each<[string, () => void, string]>([
   expect(text()).toBe(SECOND_TEXT)
 })
 
+it('writes each line below its heading, and keeps the heading of what a colleague has changed', () => {
+  find('two')[0].insert(3, ' MORE')
+  const mine = new Y.XmlElement('heading')
+  mine.insert(0, [new Y.XmlText('MINE')])
+  page.getXmlFragment(NOTE_FRAGMENT).push([mine])
+  expect(write('## Points\n\n- three [1]\n\n## Said\n\n- one [2]')).toBe('Points, two MORE, three, Said, one, MINE')
+  expect(write('## Said\n\n- five [1]')).toBe('Points, two MORE, Said, five, MINE')
+})
+
+it('doubles nothing in a note whose lines were written before that was recorded, and takes away what it knows', () => {
+  addBehind(find('one')[2], 'MINE')
+  meet()
+  openViewDocument(records, viewId).doc.getMap('writtenLines').clear()
+  const moved = '## Points\n\n- one [1]\n- new [2]\n\n## Said\n\n- two [3]\n- four [4]'
+  expect(write(moved)).toBe('Points, one, MINE, new, Steps, three, Said, two, four')
+  expect(write('## Said\n\n- four [1]')).toBe('Points, MINE, Steps, three, Said, four')
+})
+
 it('leaves out what a colleague has deleted, until they undo that', () => {
   remove(find('three')[2].parent as Y.XmlElement)
   remove(find('Points')[1])
@@ -98,6 +116,7 @@ it('writes all of it when nothing is left', () => {
   const note = page.getXmlFragment(NOTE_FRAGMENT)
   note.delete(0, note.length)
   expect(write(FIRST)).toBe('Points, one, two, Steps, three, Said, four')
+  expect(write('## Points\n\n- one [1]\n\n## Said\n\n- two [2]')).toBe('Points, one, Said, two')
 })
 
 it('goes on in a list that has been made one of tasks, and knows again what was cut and pasted', () => {

@@ -7,7 +7,7 @@ const NUMBER = 'citationNumber'
 /**
  * Writes a text anew into a note, around what people have made of the last one. A line is an item of a list with all that is below it, or
  * any other block.
- * - What somebody has added or changed stays where it is, and so does a line that the new text has, too.
+ * - What somebody has added or changed stays where it is, with its heading, and so does a line that the new text has below the same one.
  * - What somebody has deleted stays away, unless nothing is left as it was written: then all of the text is wanted.
  * - A new line comes behind the one before it in the text, and behind what people have added there.
  *
@@ -15,29 +15,42 @@ const NUMBER = 'citationNumber'
  */
 export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
   const note = doc.getXmlFragment(NOTE_FRAGMENT)
-  /** The words of each line as they were written, by its id. Of a line that was deleted, too. */
+  /** The place of each line as it was written, by its id. Of a line that was deleted, too. */
   const written = doc.getMap<string>('writtenLines')
   const originOf = (line: Y.XmlElement) => (isBlank(line) ? undefined : written.get(idOf(line)))
-  const isUntouched = (line: Y.XmlElement) => originOf(line) === wordsOf(line)
-  const isAdded = (block: Y.XmlElement) => linesOf(block).every((line) => originOf(line) === undefined)
+  const isUntouched = (line: Y.XmlElement) => wordsAt(originOf(line)) === wordsOf(line)
+  const wanted = placesOf(linesIn(text))
+  const places = [...wanted.values()]
 
-  const wanted = linesIn(text).map(wordsOf)
   const untouched = linesIn(note).filter(isUntouched).map(wordsOf)
-  // A line that was cut and pasted has got another id.
-  for (const line of linesIn(note)) {
-    const words = wordsOf(line)
-    if (!originOf(line) && wanted.includes(words) && !untouched.includes(words)) written.set(idOf(line), words)
+  // A line that was cut and pasted has got another id, and older notes have no record of their lines.
+  for (const [line, place] of placesOf(linesIn(note))) {
+    const words = wordsAt(place)
+    if (originOf(line) || untouched.includes(words!) || !places.some((one) => wordsAt(one) === words)) continue
+    const [id, origin] = [...written].find(([, one]) => wordsAt(one) === words) ?? [idOf(line), place]
+    written.delete(id)
+    written.set(idOf(line), origin)
   }
-  const known = linesIn(note).some(isUntouched) ? [...written.values()] : []
-  const newLines = new Set(linesIn(text).filter((line) => !takeFrom(known, wordsOf(line))))
+  const isAnyLeft = linesIn(note).some(isUntouched)
+
+  const missing = [...places]
+  const removed: string[] = []
+  let below: Y.XmlElement | undefined
+  // An undo can have brought back what was written anew since, above that: the lower one stays.
+  for (const line of linesIn(note).toReversed()) {
+    // What people have written keeps its heading.
+    const isNeeded = line.nodeName === 'heading' && below !== undefined && below.nodeName !== 'heading'
+    if (isUntouched(line) && !takeFrom(missing, originOf(line)) && !isNeeded) {
+      removed.push(wordsOf(line))
+      written.delete(idOf(line))
+      remove(line)
+    } else if (!isBlank(line)) below = line
+  }
+  const known = isAnyLeft ? [...written.values()].map(wordsAt) : []
+  // What has just stood below another heading is wanted, also if somebody deleted an earlier one.
+  const newLines = new Set(linesIn(text).filter((line) => removed.includes(wordsOf(line)) || !takeFrom(known, wordsOf(line))))
   const isNew = (block: Y.XmlElement | undefined) => block !== undefined && linesOf(block).some((line) => newLines.has(line))
 
-  // An undo can have brought back what was written anew since, above that.
-  for (const line of linesIn(note).toReversed()) {
-    if (!isUntouched(line) || takeFrom(wanted, wordsOf(line))) continue
-    written.delete(idOf(line))
-    remove(line)
-  }
   const numbers = new Map<Y.XmlElement, number>()
   weave(note, elementsOf(text))
   return elementsOf(note)
@@ -69,15 +82,17 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
   }
 
   function standsFor(one: Y.XmlElement, part: Y.XmlElement): boolean {
-    if (isList(part)) return isList(one) && linesOf(one).some((line) => linesOf(part).some((other) => standsFor(line, other)))
-    return originOf(one) === wordsOf(part)
+    if (!isList(part)) return originOf(one) === wanted.get(part)
+    const heading = headingAt(wanted.get(linesOf(part)[0]!))
+    return isList(one) && linesOf(one).some((line) => headingAt(originOf(line)) === heading)
   }
 
   function insert(parent: Y.XmlFragment, part: Y.XmlElement, place: Y.XmlElement | undefined): Y.XmlElement {
     const siblings = elementsOf(parent)
     let behind = place
     for (const next of siblings.slice(place ? siblings.indexOf(place) + 1 : 0)) {
-      if (!isAdded(next)) break
+      const isInText = linesOf(next).some((line) => places.includes(originOf(line)!))
+      if (isInText || (next.nodeName === 'heading' && part.nodeName !== 'heading')) break
       if (!linesOf(next).every(isBlank)) behind = next
     }
     // What was deleted there comes back in its place when that is undone.
@@ -87,7 +102,7 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
     if (isList(part)) for (const line of linesOf(part)) if (!newLines.has(line)) remove(line)
     const copy = parent instanceof Y.XmlElement && parent.nodeName === 'taskList' ? asTask(part) : part.clone()
     parent.insertAfter(item, [copy])
-    for (const line of linesOf(copy)) written.set(idOf(line), wordsOf(line))
+    for (const [index, line] of linesOf(part).entries()) written.set(idOf(linesOf(copy)[index]!), wanted.get(line)!)
     return copy
   }
 }
@@ -125,6 +140,20 @@ function wordsOf(line: Y.XmlElement): string {
     .join('')
 }
 
+/** Where each line stands: its heading's words, and its own. */
+function placesOf(lines: Y.XmlElement[]): Map<Y.XmlElement, string> {
+  let heading = ''
+  const places = new Map<Y.XmlElement, string>()
+  for (const line of lines) {
+    if (line.nodeName === 'heading') heading = wordsOf(line)
+    places.set(line, `${heading}\n${wordsOf(line)}`)
+  }
+  return places
+}
+
+const headingAt = (place: string | undefined) => place?.slice(0, place.indexOf('\n'))
+const wordsAt = (place: string | undefined) => place?.slice(place.indexOf('\n') + 1)
+
 function referencesIn(block: Y.XmlElement): Y.XmlElement[] {
   return partsOf(block).filter((part) => part instanceof Y.XmlElement && part.nodeName === 'citationRef') as Y.XmlElement[]
 }
@@ -132,7 +161,8 @@ function referencesIn(block: Y.XmlElement): Y.XmlElement[] {
 const numberOf = (reference: Y.XmlElement) => Number(reference.getAttribute(NUMBER))
 
 function isBlank(line: Y.XmlElement): boolean {
-  return ['paragraph', 'heading', 'listItem', 'taskItem'].includes(line.nodeName) && !/(^|>)[^<]/.test(wordsOf(line))
+  const isText = ['paragraph', 'heading', 'listItem', 'taskItem'].includes(line.nodeName)
+  return isText && !partsOf(line).some((part) => part instanceof Y.XmlText && part.length > 0)
 }
 
 function remove(line: Y.XmlElement): void {
