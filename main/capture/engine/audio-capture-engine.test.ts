@@ -16,6 +16,8 @@ import { replaceHelper } from '../../core/sound/test-support/replace-helper.ts'
 import { AudioCaptureEngine } from './audio-capture-engine.ts'
 
 const SPEECH = -30
+/** Longer than the pauses within a sentence. */
+const PAUSE_MS = 500
 
 let sound: VirtualSound
 let engine: AudioCaptureEngine
@@ -52,13 +54,23 @@ const heard = () => Buffer.concat(chunks.splice(0))
 /** On which of the two channels somebody speaks. */
 const speechOn = (pcm: Buffer) => [0, 1].filter((channel) => loudness(pcm, { channels: 2, channel }) > SPEECH)
 
+/** What has come since the last call, to the end of a sentence: on a busy machine some of it comes late. */
+async function heardToTheEnd(): Promise<Buffer> {
+  await eventually(() => {
+    const pcm = Buffer.concat(chunks)
+    expect(speechOn(pcm)).not.toEqual([])
+    expect(speechOn(pcm.subarray(-64 * PAUSE_MS))).toEqual([])
+  })
+  return heard()
+}
+
 describe('two-channel capture', () => {
   it('has the room on one channel and the computer on the other', async () => {
     await start('mic-and-speaker')
     await sound.say('Good morning everybody.', 'room')
-    expect(speechOn(heard())).toEqual([0])
+    expect(speechOn(await heardToTheEnd())).toEqual([0])
     await sound.say('Good morning to you too.', 'speakers')
-    expect(speechOn(heard())).toEqual([1])
+    expect(speechOn(await heardToTheEnd())).toEqual([1])
     expect(told).toEqual([])
   })
 
@@ -122,8 +134,11 @@ describe('a helper program that', () => {
     await eventually(() => expect(told).toEqual(whole))
     engine.stopCapture()
     await start('mic-and-speaker')
+    const inBothRuns = [...whole, recovery(4), loss]
+    await eventually(() => expect(told).toEqual(inBothRuns))
+    // By then a fifth one would have been started.
     await delay(1500)
-    expect(told).toEqual([...whole, recovery(4), loss])
+    expect(told).toEqual(inBothRuns)
   })
 
   it('prints half a sample at a time is understood', async () => {
@@ -131,8 +146,9 @@ describe('a helper program that', () => {
     onTestFinished(() => setCaptureGain())
     replaceHelper("while :; do printf '\\001'; sleep 0.005; printf '\\002\\001'; sleep 0.005; printf '\\002'; done")
     await start('mic-and-speaker')
-    await delay(500)
-    expect(new Set(samplesOf(heard()))).toEqual(new Set([0, 0x0201]))
+    const printed = () => samplesOf(Buffer.concat(chunks)).filter((sample) => sample !== 0)
+    await eventually(() => expect(printed().length).toBeGreaterThan(50))
+    expect(new Set(printed())).toEqual(new Set([0x0201]))
   })
 })
 
