@@ -181,7 +181,8 @@ function bringBack(noteOf: string, { id, text }: WordsAhead): void {
   const field = fieldFor(noteOf)
   // This page has not lost them.
   if (field.id === id) return
-  if (field.value) return field.setRangeText(`${text}\n`, 0, 0, 'preserve')
+  // Whoever types there, or is about to, gets a line of their own.
+  if (field.value || document.activeElement === field) return field.setRangeText(`${text}\n`, 0, 0, field.value ? 'preserve' : 'end')
   field.id = id
   field.setRangeText(text, 0, 0, 'end')
   if (!notesAtHand.has(noteOf)) waysToNotes.get(noteOf)?.()
