@@ -83,7 +83,8 @@ it.each(ENDS)('shows after a %s what was typed for a calendar’s meeting withou
   cable.comeBack()
   ;({ app, page } = await start())
   backend.requestTrouble.misbehave({ 'meetings/_list': 'silence' })
-  await openMeeting(page, meetingId)
+  // As its row in the calendar does, which leads to the preparation.
+  await openMeeting(page, `${meetingId}?tab=meeting-prep`)
   await expect.poll(wordsAhead).toBe(`${TYPED}\n- Shifts`)
   backend.requestTrouble.misbehave()
   const note = () => noteAtBackend(backend, meetingId)

@@ -18,7 +18,7 @@ import { useActiveRecordingStore } from '../../recording/state/active-recording-
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
 import { useSummaryGenerationStore } from '../../recording/summaries/summary-generation-store.ts'
 import { validateMeetingSearch } from '../meeting-search.ts'
-import { typeInto } from '../../notes/editing/type-ahead.ts'
+import { forgetWhatIsTypedAhead, typeInto } from '../../notes/editing/type-ahead.ts'
 import { useMeetingTabPreferenceStore } from '../tabs/meeting-tab-preferences.ts'
 import { pressForDraft } from './local-first/provision-draft.ts'
 import { MeetingDetailRoute } from './meeting-detail-route.tsx'
@@ -78,6 +78,7 @@ afterEach(() => {
   cleanup()
   evictAllLocalNoteDrafts()
   queryClient.clear()
+  forgetWhatIsTypedAhead()
   useMeetingTabPreferenceStore.setState({ tabByIdentity: {} })
   useActiveRecordingStore.getState().reset()
   vi.restoreAllMocks()

@@ -58,15 +58,21 @@ it('gives what is typed while a note is being opened to an empty one, and to who
     expect(note.getText({ blockSeparator: '|' })).toBe(text)
     note.destroy()
   }
-  const type = (text: string) => (document.activeElement as HTMLTextAreaElement).setRangeText(text, 0, 0, 'end')
+  const press = (key: string) => {
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+    const field = document.activeElement
+    if (field instanceof HTMLTextAreaElement) field.setRangeText(key, field.value.length, field.value.length, 'end')
+  }
   typeIntoIfEmpty('fourteenth')
-  type('Prices')
+  for (const key of 'Prices') press(key)
   open('fourteenth', 'Prices')
   typeIntoIfEmpty('fifteenth')
-  type('x')
+  for (const key of [' ', 'Enter', 'Escape', 'Tab', 'ArrowDown']) press(key)
+  expect(document.activeElement).toBe(document.body)
+  press('x')
   open('fifteenth', 'Shifts', '<p>Shifts</p>')
   typeIntoIfEmpty('sixteenth')
-  type('Dates')
+  for (const key of 'Dates') press(key)
   typeInto('sixteenth')
   open('sixteenth', 'Shifts|Dates', '<p>Shifts</p>')
   expect(document.querySelector('textarea')).toBeNull()

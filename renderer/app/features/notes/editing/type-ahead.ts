@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core'
-import { unseenField } from '#packages/ui/index.ts'
+import { isTextField, isWritingKey, unseenField } from '#packages/ui/index.ts'
 import { dropRestOfDoubleClick } from './double-click.ts'
 import { beginLine, hasOwnLine, keepLine, watchForOwnLine } from './own-line.ts'
 
@@ -7,7 +7,7 @@ import { beginLine, hasOwnLine, keepLine, watchForOwnLine } from './own-line.ts'
 const WORDS_AHEAD =
   'block field-sizing-content w-full resize-none bg-transparent text-[0.9375rem] leading-[1.6] outline-none placeholder-shown:sr-only'
 
-/** So long after a note was opened its user may have begun to type, though it does not show yet. */
+/** By then a page that was opened shows its note, or a place for it, unless it shows something else of the meeting. */
 const OPENING_MS = 2000
 
 /** The notes that can be written in now, each by the id of its draft or its meeting. */
@@ -31,18 +31,15 @@ export interface WordsAhead {
 /** Hear of the words for a note after each key, and of none when the note has them. */
 const keepers = new Map<string, (words: WordsAhead | undefined) => void>()
 
-/** The note that was just opened from a list, and what takes the keys until it shows. */
-let opened: { noteOf: string; field: HTMLTextAreaElement } | undefined
+/** The note that was just opened from a list, and what takes the keys from the first letter until it shows. */
+let opened: { noteOf: string; at: number; field?: HTMLTextAreaElement } | undefined
 
 /** Whoever opens a note may type at once if it is empty, since the caret will be there. Any other is only read at first. */
 export function typeIntoIfEmpty(noteOf: string): void {
-  if (notesAtHand.has(noteOf)) return
   dropOpened()
-  const field = keyField()
-  opened = { noteOf, field }
-  field.focus({ preventScroll: true })
-  // The page may show something else of the meeting.
-  setTimeout(() => opened?.field === field && !field.value && field.remove(), OPENING_MS)
+  if (notesAtHand.has(noteOf)) return
+  opened = { noteOf, at: Date.now() }
+  addEventListener('keydown', takeFirstLetter, true)
 }
 
 /**
@@ -109,8 +106,13 @@ export function returnToOpenNote(): boolean {
 /** Tells that a note can be written in, until the returned function is called. */
 export function offerNote(noteOf: string, editor: Editor): () => void {
   notesAtHand.set(noteOf, editor)
-  if (opened?.noteOf === noteOf && editor.isEmpty) fieldFor(noteOf)
-  if (opened?.noteOf === noteOf) dropOpened()
+  if (opened?.noteOf === noteOf) {
+    if (editor.isEmpty) {
+      const field = fieldFor(noteOf)
+      if (!isTextField(document.activeElement)) field.focus({ preventScroll: true })
+    }
+    dropOpened()
+  }
   const stopWatching = watchForOwnLine(editor)
   handOver(noteOf)
   return () => {
@@ -140,17 +142,27 @@ function fieldFor(noteOf: string): HTMLTextAreaElement {
   const known = fieldsAhead.get(noteOf)
   if (known) return known
   // Its user may have opened it just now, and type already.
-  const isOpened = opened?.noteOf === noteOf && opened.field.isConnected
-  const field = isOpened ? opened!.field : keyField()
-  if (isOpened) opened = undefined
+  const typed = opened?.noteOf === noteOf ? opened.field : undefined
+  if (typed) opened = undefined
+  const field = typed ?? keyField()
   field.addEventListener('input', () => keepWords(noteOf))
   fieldsAhead.set(noteOf, field)
   placeField(noteOf)
   return field
 }
 
+/** Space, Escape and all that moves about stay the page's, which may have a text to read. */
+function takeFirstLetter(event: KeyboardEvent): void {
+  if (!opened || (!placesAhead.has(opened.noteOf) && Date.now() - opened.at > OPENING_MS)) return dropOpened()
+  if (opened.field || !isWritingKey(event) || [' ', 'Enter'].includes(event.key) || isTextField(document.activeElement)) return
+  opened.field = keyField()
+  // The letter follows the keyboard there.
+  opened.field.focus({ preventScroll: true })
+}
+
 function dropOpened(): void {
-  opened?.field.remove()
+  removeEventListener('keydown', takeFirstLetter, true)
+  opened?.field?.remove()
   opened = undefined
 }
 
@@ -169,7 +181,8 @@ function bringBack(noteOf: string, { id, text }: WordsAhead): void {
   const field = fieldFor(noteOf)
   // This page has not lost them.
   if (field.id === id) return
-  if (field.value) return field.setRangeText(`${text}\n`, 0, 0, 'preserve')
+  // Whoever types there, or is about to, gets a line of their own.
+  if (field.value || document.activeElement === field) return field.setRangeText(`${text}\n`, 0, 0, field.value ? 'preserve' : 'end')
   field.id = id
   field.setRangeText(text, 0, 0, 'end')
   if (!notesAtHand.has(noteOf)) waysToNotes.get(noteOf)?.()

@@ -39,23 +39,27 @@ function noteOf(...lines: string[]): Editor {
 
 const linesOf = (editor: Editor) => editor.getText({ blockSeparator: '|' })
 
-it('brings back what was typed for a note that had not come, before what is typed now, and keeps it until the note has it', async () => {
-  const close = await open('m')
-  await type('m', 'Prices')
-  await type('m', '\nShifts')
-  leave(close)
-  expect(document.querySelector('textarea')).toBeNull()
+it.each(['before', 'after'])(
+  'brings back what was typed for a note that had not come, %s the next words, and keeps it until the note has it',
+  async (when) => {
+    const close = await open('m')
+    await type('m', 'Prices')
+    await type('m', '\nShifts')
+    leave(close)
+    expect(document.querySelector('textarea')).toBeNull()
 
-  typeInto('m')
-  await type('m', 'Dates')
-  await open('m')
-  const note = noteOf('Prepared')
-  expect(world.store.records.size).toBe(1)
-  onTestFinished(offerNote('m', note))
-  expect(linesOf(note)).toBe('Prepared|Prices|Shifts|Dates')
-  await pass(200)
-  expect(world.store.records.size).toBe(0)
-})
+    typeInto('m')
+    if (when === 'after') await type('m', 'Dates')
+    await open('m')
+    if (when === 'before') await type('m', 'Dates')
+    const note = noteOf('Prepared')
+    expect(world.store.records.size).toBe(1)
+    onTestFinished(offerNote('m', note))
+    expect(linesOf(note)).toBe('Prepared|Prices|Shifts|Dates')
+    await pass(200)
+    expect(world.store.records.size).toBe(0)
+  }
+)
 
 it('gives no note its words twice, though the app ended before the device knew that it has them', async () => {
   let close = await open('m')

@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { useLiveInsightsTabAnalytics } from '../../../live-insights/use-live-insights-tab-analytics.ts'
 import { useMeetingAssist } from '../../../live-insights/use-meeting-assist.ts'
 import { useRecordingContentTab } from '../../../live-insights/use-recording-content-tab.ts'
+import { isTypedAhead } from '../../../notes/editing/type-ahead.ts'
 import type { MeetingTab } from '../../meeting-search.ts'
 import { useRememberedTab } from '../../tabs/meeting-tab-preferences.ts'
 import { getPreferredMeetingTab } from '../../tabs/meeting-tabs.ts'
@@ -41,7 +42,8 @@ export function useTabChoice(meetingId: string, { tabs, isPending, summary }: Me
     if (tab !== 'live-insights') rememberTab(tab)
   }
 
-  useWayToNotes(meetingId, () => value === 'notes' || choose('notes'))
+  // Before it is known which tab opens, the notes may yet make way for another, and take what is typed for them out of sight.
+  useWayToNotes(meetingId, () => (value === 'notes' && !(isPending && isTypedAhead(meetingId))) || choose('notes'))
 
   // Notes that are being written in are the user's choice, which nothing that comes by itself takes back.
   const writing = useWriting(() => choose('notes'))
