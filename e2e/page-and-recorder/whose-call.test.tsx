@@ -68,6 +68,11 @@ describe.each<[kind: string, table: [what: string, steps: Step[], transcripts: R
         { 'note-1': '01', 'note-2': '3' }
       ],
       [
+        'when the last one was a long talk with colleagues',
+        [[['slack'], 1200, 'Take notes'], [['slack', 'zoom'], 10], [['zoom'], 10], [['zoom'], 600, 'Take notes'], ...AFTERWARDS],
+        { 'note-1': '01', 'note-2': '3' }
+      ],
+      [
         'when the next app opens just after the last is left',
         [[['zoom'], 600, 'Take notes'], [[], 2], [['chrome'], 10], [['chrome'], 600, 'Take notes'], ...AFTERWARDS],
         { 'note-1': '01', 'note-2': '3' }
@@ -145,6 +150,18 @@ describe.each<[kind: string, table: [what: string, steps: Step[], transcripts: R
         'beside which a browser shares something',
         [[['zoom'], 600, 'Take notes'], [['zoom', 'chrome'], 600], [['zoom'], 600], ...AFTERWARDS],
         { 'note-1': '012' }
+      ],
+      [
+        'whose app changes the headset beside a telephone in a tab',
+        [
+          [['zoom'], 600, 'Take notes'],
+          [['zoom', 'chrome'], 300],
+          [['chrome'], 3],
+          [['zoom', 'chrome'], 600],
+          [['chrome'], 10],
+          [['chrome'], 60]
+        ],
+        { 'note-1': '0123' }
       ],
       [
         'that a browser hands over to its app',

@@ -160,9 +160,9 @@ describe('with apps at the microphone', () => {
     ['a browser, which outlives its calls', chrome, {}, 5],
     ['a meeting app while nobody is heard at all', zoom, { inputs: 0 }, 5]
   ])('ends soon after the call of %s', async (_, app, options, grace) => {
-    await poll(SECOND, [app])
+    await pollFor(150, [app])
     await pollFor(7, [], options)
-    expect(stops()[0]).toBe(`meeting_closed ${1 + grace}`)
+    expect(stops()[0]).toBe(`meeting_closed ${150 + grace}`)
   })
 
   it('waits longer when a single poll casts doubt on the end', async () => {

@@ -4,10 +4,8 @@ import type { Calls } from './calls.ts'
 const MINUTE = 60_000
 /** A recording and a call that begin further apart may be two things. */
 export const LONGEST_WAY_TO_CALL_MS = 6 * MINUTE
-/** Whoever presses the button for the next call joins it sooner, while the last one is still on. */
-const LONGEST_WAY_TO_NEXT_CALL_MS = 3 * MINUTE
 /** A browser shows the lobby of a call that goes on in its own app, and lets go of the microphone then. */
-const LOBBY = { shortestMs: 2000, longestMs: 2 * MINUTE, overlapMs: 10_000 }
+const LONGEST_LOBBY_MS = 2 * MINUTE
 const LONGEST_VOICE_MESSAGE_MS = MINUTE
 /** So long it takes at most from a talk or a lobby to the call itself. */
 const LONGEST_HAND_OVER_MS = 25_000
@@ -44,8 +42,9 @@ export class RecordedCall {
     for (const call of this.#all) call.isRecorded = true
     const last = this.#all.at(-1)
     if (!last) return false
-    // Nobody waits for an app that has let go while the next call is on.
-    const isNextOn = this.calls.all.some((call) => call.since > last.since && !this.#all.includes(call) && !call.isAway && isCall(call))
+    // Nobody waits for an app that has let go while the next call is on. What has long been on beside it is none: it may be a telephone.
+    const isNext = (call: Call) => call.since > last.since && !this.#all.includes(call) && !call.hasLasted(LONGEST_LOBBY_MS)
+    const isNextOn = this.calls.all.some((call) => isNext(call) && !call.isAway && isCall(call))
     if (!this.#all.every((call) => call.isOver || (isNextOn && call.hasLetGo))) return false
     if (!isNextOn && Date.now() - last.seenAt <= this.#pauseAfter(last)) return false
     last.logAutoStop()
@@ -63,7 +62,7 @@ export class RecordedCall {
       .filter((call) => !(call.isOver && call.isLeft && this.#doubtful.has(call)))
       .toSorted((a, b) => a.since - b.since)
     // What was on before a real call doesn't count any more: a telephone waits in a browser's tab all day, and colleagues talk on.
-    const lasting = all.findLastIndex((call) => !call.isChat && call.hasLasted(LOBBY.longestMs))
+    const lasting = all.findLastIndex((call) => !call.isChat && call.hasLasted(LONGEST_LOBBY_MS))
     this.#all = all.filter((call, index) => index >= lasting || (call.likelihood === LIKELIHOOD.meetingApp && !call.isChat))
   }
 
@@ -71,16 +70,20 @@ export class RecordedCall {
     const afterMs = call.since - this.#pressedAt
     if (call.isAway || !isCall(call)) return false
     if (afterMs <= 0) return true
+    const isSoon = afterMs < LONGEST_WAY_TO_CALL_MS
     // In a room somebody may try out an app.
-    if (this.#all.length === 0) return afterMs < LONGEST_WAY_TO_CALL_MS || call.hasLasted(LONGEST_VOICE_MESSAGE_MS)
-    const mayBeNext = afterMs < LONGEST_WAY_TO_NEXT_CALL_MS && !call.isChat
-    return this.#all.every((known) => known.isChat || leadsTo(known, call) || (mayBeNext && this.#doubtful.has(known)))
+    if (this.#all.length === 0) return isSoon || call.hasLasted(LONGEST_VOICE_MESSAGE_MS)
+    const isInApp = call.likelihood === LIKELIHOOD.meetingApp
+    return this.#all.every((known) => {
+      if (isLobby(known) && known.isAway && isInApp) return true
+      return isSoon && (known.isChat || (!call.isChat && this.#doubtful.has(known)))
+    })
   }
 
   /** So long the call itself may take to begin, when what was on until now only led to it. */
   #pauseAfter(last: Call): number {
     const wasLeft = (call: Call) => this.#doubtful.has(call) && call.seenAt - this.#pressedAt < LONGEST_PAUSE_MS
-    if (!this.#all.every((call) => call.isChat || (isLobby(call) && call.hasLasted(LOBBY.shortestMs)) || wasLeft(call))) return 0
+    if (!this.#all.every((call) => call.isChat || isLobby(call) || wasLeft(call))) return 0
     return wasLeft(last) ? LONGEST_PAUSE_MS : LONGEST_HAND_OVER_MS
   }
 }
@@ -91,10 +94,5 @@ function isCall(call: Call): boolean {
 }
 
 function isLobby(call: Call): boolean {
-  return call.likelihood === LIKELIHOOD.browser && !call.hasLasted(LOBBY.longestMs)
-}
-
-/** Two calls that are on side by side for longer are of two customers. */
-function leadsTo(lobby: Call, call: Call): boolean {
-  return isLobby(lobby) && lobby.isAway && call.likelihood === LIKELIHOOD.meetingApp && call.since >= lobby.seenAt - LOBBY.overlapMs
+  return call.likelihood === LIKELIHOOD.browser && !call.hasLasted(LONGEST_LOBBY_MS)
 }
