@@ -115,7 +115,8 @@ it('uploads through a failed part, an expired address, a pause and a killed app,
   trouble.misbehave({ next: [{ kind: 'fail', at: 'part', part: 2 }, { kind: 'expire', at: 'presign', part: 4 }, ...stalls(9, 10, 11)] })
   await press('Upload to Kiroa')
   await shows('Uploading to Kiroa · 25% · saved on this computer')
-  await eventually(() => sent().includes(11))
+  // The last three go at once, in any order.
+  await eventually(() => sent().length === 13)
   expect(sent()).toEqual([1, 2, 2, 3, 4, 4, ...range(5, 11)])
   expect((await deleteRecordings(latest.sessionId)).failedSessionIds).toEqual([latest.sessionId])
 
