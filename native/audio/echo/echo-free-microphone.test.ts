@@ -76,6 +76,12 @@ it('changes nothing where the user wears a headset', () => {
   expect(listen(voice, track())).toEqual(voice)
 })
 
+it.each([1, 30, 60, 100])('keeps the voice of users who hear themselves %i ms later, also while the other side speaks', (ms) => {
+  const voice = track([1, own], [6, own])
+  const played = track([7, other[0]]).map((sample, i) => sample + (voice[i - 16 * ms] ?? 0) / 2)
+  expect(purity(voice, listen(voice, played))).toBeGreaterThan(30)
+})
+
 it('hears the user as before once a headset is plugged in, and nothing of what it plays', () => {
   const played = track([1, other[0]], [5, other[0]])
   const echo = across(played, rooms[0]!).map((sample, i) => (i < 5 * SECOND ? sample : 0))
