@@ -83,7 +83,8 @@ export class EchoCanceller {
   }
 
   #isNoise(heard: Float64Array): boolean {
-    const power = powerOf(heard)
+    // A room's rumble comes and goes, so the lowest sounds are left out.
+    const power = powerOf(heard.map((sample, i) => (i >= 4 ? sample - heard[i - 4]! : 0)))
     this.#noise = Math.min(1.005 * this.#noise, power + 1)
     return power < Math.max(OVER_NOISE * this.#noise, SOFTEST_SAMPLE ** 2)
   }
