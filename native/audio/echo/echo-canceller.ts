@@ -64,7 +64,10 @@ export class EchoCanceller {
       this.#unheardBlocks = this.#sidetone.isPlayed ? UNHEARD : 0
     }
     // Loudspeakers may play next.
-    if (this.#unheardBlocks === UNHEARD) this.#path.makeUncertain()
+    if (this.#unheardBlocks === UNHEARD) {
+      this.#path.makeUncertain()
+      this.#gate.expectMore()
+    }
 
     if (this.#silentBlocks < SILENCE) this.#path.play(block, played)
     if (this.#silentBlocks < SILENCE && this.#unheardBlocks < UNHEARD) this.#work(block, into)

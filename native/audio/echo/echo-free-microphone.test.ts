@@ -99,6 +99,12 @@ it('adds no echo to the voice of a user who plugs in a headset while both speak'
   expect(purity(part(voice), part(listen(add(echo, voice), played)))).toBeGreaterThan(23)
 })
 
+it('hears nothing of the loudspeakers after a microphone was muted for a while', () => {
+  const played = track([1, first], [4, first], [6, first], [9, first])
+  const heard = across(played, rooms[0]!).map((sample, i) => (i > 4 * SECOND && i < 8.5 * SECOND ? 0 : sample))
+  expect(longestSound(listen(heard, played).subarray(8.5 * SECOND))).toBeLessThan(100)
+})
+
 it("leaves the room's hum where there is only an echo, since its return would be taken for a voice", () => {
   const played = track([1, first])
   const hum = track().map((_, i) => 100 * Math.sin(i * i))
