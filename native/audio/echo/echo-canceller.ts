@@ -9,13 +9,17 @@
  * predicted from what is played, so most of it stays; then everything passes. When in doubt the voice stays, and the echo with it.
  *
  * Both look ahead: what came a moment later helps to understand a sound. So it leaves 0.2 s later than it came. While the computer is
- * silent, or the microphone hears nothing of it, nothing is worked on.
+ * silent, or the microphone hears nothing of it, nothing is worked on. `Sidetone` finds the users who hear themselves through the
+ * computer: then the voice came before what was played, and it stays.
  */
 
 import { EchoPath, KEPT } from './echo-path.ts'
+import { Sidetone } from './sidetone.ts'
 import { BLOCK, powerOf } from './spectrum.ts'
 import { GATE_DELAY, VoiceGate } from './voice-gate.ts'
 
+/** What was played is given so many blocks early, since no echo may seem to come before its sound. */
+export const EARLY = 3
 /** The echo path is estimated from so many blocks ahead of the one from which the echo is taken. */
 const AHEAD = 4
 /** How many blocks later the sound leaves. */
@@ -24,6 +28,8 @@ export const DELAY = AHEAD + GATE_DELAY
 const SILENCE = 64
 /** With so many blocks played that nobody has heard, about two seconds, there is no echo: the user wears a headset. */
 const UNHEARD = 128
+/** Once in so many blocks it is found out whether users hear themselves through the computer, so that what it plays is no echo either. */
+const SIDETONE_LOOK = 4
 /** Softer samples are silence. */
 const SOFTEST_SAMPLE = 4
 /** What has this many times the power of the room's noise is a sound. */
@@ -37,9 +43,10 @@ export class EchoCanceller {
   #count = KEPT
   /** For how many blocks the computer has played nothing. */
   #silentBlocks = SILENCE
-  /** How many blocks were played since the microphone last heard more than noise meanwhile. */
+  /** How many blocks were played since the microphone last heard meanwhile what may be an echo. */
   #unheardBlocks = 0
   #noise = Infinity
+  readonly #sidetone = new Sidetone()
   /** How many blocks were worked on without a pause. */
   #worked = 0
 
@@ -50,9 +57,17 @@ export class EchoCanceller {
     const isSilent = played.every((sample) => Math.abs(sample) < SOFTEST_SAMPLE)
     this.#silentBlocks = isSilent ? this.#silentBlocks + 1 : 0
     const isNoise = this.#isNoise(heard)
-    if (!isSilent) this.#unheardBlocks = isNoise ? this.#unheardBlocks + 1 : 0
+    this.#sidetone.add(heard, played)
+    if (!isSilent && isNoise) this.#unheardBlocks++
+    else if (!isSilent) {
+      if (block % SIDETONE_LOOK === 0) this.#sidetone.look(EARLY)
+      this.#unheardBlocks = this.#sidetone.isPlayed ? UNHEARD : 0
+    }
     // Loudspeakers may play next.
-    if (this.#unheardBlocks === UNHEARD) this.#path.makeUncertain()
+    if (this.#unheardBlocks === UNHEARD) {
+      this.#path.makeUncertain()
+      this.#gate.expectMore()
+    }
 
     if (this.#silentBlocks < SILENCE) this.#path.play(block, played)
     if (this.#silentBlocks < SILENCE && this.#unheardBlocks < UNHEARD) this.#work(block, into)
@@ -71,7 +86,8 @@ export class EchoCanceller {
   }
 
   #isNoise(heard: Float64Array): boolean {
-    const power = powerOf(heard)
+    // A room's rumble comes and goes, so the lowest sounds are left out.
+    const power = powerOf(heard.map((sample, i) => (i >= 4 ? sample - heard[i - 4]! : 0)))
     this.#noise = Math.min(1.005 * this.#noise, power + 1)
     return power < Math.max(OVER_NOISE * this.#noise, SOFTEST_SAMPLE ** 2)
   }

@@ -76,6 +76,12 @@ it('changes nothing where the user wears a headset', () => {
   expect(listen(voice, track())).toEqual(voice)
 })
 
+it.each([1, 30, 60, 100])('keeps the voice of users who hear themselves %i ms later, also while the other side speaks', (ms) => {
+  const voice = track([1, own], [6, own])
+  const played = track([7, other[0]]).map((sample, i) => sample + (voice[i - 16 * ms] ?? 0) / 2)
+  expect(purity(voice, listen(voice, played))).toBeGreaterThan(30)
+})
+
 it('hears the user as before once a headset is plugged in, and nothing of what it plays', () => {
   const played = track([1, other[0]], [5, other[0]])
   const echo = across(played, rooms[0]!).map((sample, i) => (i < 5 * SECOND ? sample : 0))
@@ -91,6 +97,12 @@ it('adds no echo to the voice of a user who plugs in a headset while both speak'
   const voice = track([5, own])
   const part = (sound: Float64Array) => sound.subarray(5.5 * SECOND, 6.5 * SECOND)
   expect(purity(part(voice), part(listen(add(echo, voice), played)))).toBeGreaterThan(23)
+})
+
+it('hears nothing of the loudspeakers after a microphone was muted for a while', () => {
+  const played = track([1, first], [4, first], [6, first], [9, first])
+  const heard = across(played, rooms[0]!).map((sample, i) => (i > 4 * SECOND && i < 8.5 * SECOND ? 0 : sample))
+  expect(longestSound(listen(heard, played).subarray(8.5 * SECOND))).toBeLessThan(100)
 })
 
 it("leaves the room's hum where there is only an echo, since its return would be taken for a voice", () => {

@@ -1,4 +1,4 @@
-import { DELAY, EchoCanceller } from './echo-canceller.ts'
+import { DELAY, EARLY, EchoCanceller } from './echo-canceller.ts'
 import { BLOCK } from './spectrum.ts'
 
 const BYTES_PER_SAMPLE = 2
@@ -15,8 +15,7 @@ const COMPARED_MS = 5000
 const LONGEST_PAUSE_MS = 800
 /** The two run by clocks of their own. Once they are this far from where they were aligned, they are aligned anew. */
 const MOST_DRIFT = 40 * BYTES_PER_MS
-/** No echo may seem to come before its sound, so what was played a little later is taken. */
-const RESERVE = 50 * BYTES_PER_MS
+const RESERVE = EARLY * BLOCK_BYTES
 /** More would hold up the app. */
 const MOST_BLOCKS_AT_ONCE = 16
 /** Softer samples are silence. */

@@ -62,6 +62,11 @@ export class VoiceGate {
   #isEchoFound = false
   #voiceLasts = 0
 
+  /** Expects as much to be left of an echo as at first. */
+  expectMore(): void {
+    this.#usuallyLeft = FIRST_LEFT
+  }
+
   /** Takes a block as it was heard and what is left of it without the echo, and writes the one down that leaves now. */
   pass(heard: Float64Array, rest: Float64Array, into: Float64Array): void {
     const last = this.#frames[(this.#count + KEPT - 1) % KEPT]!
