@@ -152,6 +152,17 @@ describe.each<[kind: string, table: [what: string, steps: Step[], transcripts: R
         { 'note-1': '012' }
       ],
       [
+        'that is short, beside a telephone in a tab, and not the next one',
+        [
+          [['chrome'], 900],
+          [['chrome', 'zoom'], 90, 'New note'],
+          [['chrome'], 60],
+          [['chrome', 'zoom'], 600],
+          [['chrome'], 60]
+        ],
+        { 'note-1': '1' }
+      ],
+      [
         'whose app changes the headset beside a telephone in a tab',
         [
           [['zoom'], 600, 'Take notes'],

@@ -58,12 +58,15 @@ export class RecordedCall {
 
   #update(): void {
     const found = this.calls.all.filter((call) => !this.#all.includes(call) && this.#isOfIt(call))
-    const all = [...this.#all, ...found]
-      .filter((call) => !(call.isOver && call.isLeft && this.#doubtful.has(call)))
-      .toSorted((a, b) => a.since - b.since)
+    const candidates = [...this.#all, ...found]
+    // Whoever presses in a call that has just begun in an app means that, and not what has long been on in a browser.
+    const isMeant = (call: Call) => call.since <= this.#pressedAt && isInMeetingApp(call) && !this.#doubtful.has(call)
+    const isMeantInApp = candidates.some(isMeant)
+    const isOthers = (call: Call) => (isMeantInApp && call.likelihood < LIKELIHOOD.meetingApp) || (call.isOver && call.isLeft)
+    const all = candidates.filter((call) => !(this.#doubtful.has(call) && isOthers(call))).toSorted((a, b) => a.since - b.since)
     // What was on before a real call doesn't count any more: a telephone waits in a browser's tab all day, and colleagues talk on.
     const lasting = all.findLastIndex((call) => !call.isChat && call.hasLasted(LONGEST_LOBBY_MS))
-    this.#all = all.filter((call, index) => index >= lasting || (call.likelihood === LIKELIHOOD.meetingApp && !call.isChat))
+    this.#all = all.filter((call, index) => index >= lasting || isInMeetingApp(call))
   }
 
   #isOfIt(call: Call): boolean {
@@ -91,6 +94,10 @@ export class RecordedCall {
 /** Anything short is a voice message in an app where people write to one another, or in an unknown one. */
 function isCall(call: Call): boolean {
   return (!call.isChat && call.likelihood > LIKELIHOOD.unknown) || call.hasLasted(LONGEST_VOICE_MESSAGE_MS)
+}
+
+function isInMeetingApp(call: Call): boolean {
+  return call.likelihood === LIKELIHOOD.meetingApp && !call.isChat
 }
 
 function isLobby(call: Call): boolean {
