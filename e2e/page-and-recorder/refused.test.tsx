@@ -40,11 +40,12 @@ it.each([
   }
 )
 
-it('writes down for no other meeting what was said until a refusal', async () => {
+it('writes down for its own meeting alone what was said until a refusal, also when another is recorded first', async () => {
+  computer.delays.set('/start', SECOND)
   computer.refusals.set('/start', [402, 'REFUSED'])
   await computer.pressTakeNotes('call')
   mic.say('Hello')
-  await pass(SECOND)
+  await pass(2 * SECOND)
   computer.refusals.clear()
   for (const meeting of ['next', 'call']) {
     await computer.pressTakeNotes(meeting)
@@ -52,7 +53,7 @@ it('writes down for no other meeting what was said until a refusal', async () =>
     await pass(20 * SECOND)
     await computer.press('stop')
   }
-  expect(computer.transcripts).toEqual({ next: ['This is the next'], call: ['This is the call'] })
+  expect(computer.transcripts).toEqual({ next: ['This is the next'], call: ['Hello', 'This is the call'] })
 })
 
 it.each([

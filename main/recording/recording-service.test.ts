@@ -595,6 +595,25 @@ it.each(['quit', 'crash'])('writes down after a %s what was said before without 
   expect(readdirSync(join(speechFolder, 'sound'))).toEqual([])
 })
 
+it.each(['quit', 'crash'])('asks after a %s for what was said until a start was refused, and for nothing of a mere press', async (end) => {
+  for (const [meetingId, lengthMs] of [
+    ['m2', 2500],
+    ['m3', 300]
+  ] as const) {
+    provider.lengthMs = lengthMs
+    service.recordings.press({ ...next, meetingId })
+    expect(await service.recordings.startLater({ meetingId, lacked: null })).toBe(false)
+  }
+  if (end === 'quit') await service.cleanup()
+
+  startApp()
+  await service.initialize()
+  const send = vi.spyOn(window.page, 'send')
+  service.markRendererReady()
+  await vi.waitFor(() => expect(send).toHaveBeenCalledWith('recording:resume', expect.objectContaining({ meetingId: 'm2', isOver: true })))
+  expect(readdirSync(join(speechFolder, 'sound'))).toHaveLength(1)
+})
+
 it('goes on after a crash where the last words were saved, and finishes the meeting for the reason that ended it', async () => {
   provider.lengthMs = 5000
   provider.startRecording.mockResolvedValueOnce({ windowId: 'window-1', heardSince: Date.now() })

@@ -71,8 +71,8 @@ export class Recordings {
   readonly #parts: RecordingsParts
   /** The recordings that are over stand in the order of their turns. */
   #all: Recording[] = []
-  /** A start that was refused in its first moments. What was said until then goes to the next press, if that is for the same meeting. */
-  #refusedStart: Recording | undefined
+  /** They were refused in their first moments. What was said until then waits for the next press for its meeting, or the app's next start. */
+  #refusedStarts: Recording[] = []
   /** Settles when nothing is being written down any more, nor begun. */
   #whenFree: Promise<unknown> = Promise.resolve()
   #nextLook: NodeJS.Timeout | undefined
@@ -271,7 +271,7 @@ export class Recordings {
     // Without sound, its writing down is over.
     const { written } = this
     if (written?.end && written.isOf(meetingId)) written.sound.clear()
-    if (this.#refusedStart?.isOf(meetingId)) this.#noteRefusedStart(undefined)
+    this.#takeRefusedStart(meetingId)?.sound.clear()
     this.look()
   }
 
@@ -324,7 +324,6 @@ export class Recordings {
   close(): void {
     this.#isClosed = true
     clearTimeout(this.#nextLook)
-    this.#noteRefusedStart(undefined)
     for (const recording of this.#all) {
       const { start, watch, hearing, sound } = recording
       start?.abort.abort()
@@ -359,9 +358,8 @@ export class Recordings {
   #begin(wanted: Press): Recording {
     const facts = { ...wanted, account: this.#parts.account(), hasBegun: false }
     const recording = new Recording(facts, this.#parts.provider.sounds.begin(facts))
-    const refused = this.#refusedStart
-    if (refused?.isOf(facts.meetingId) && refused.facts.account === facts.account) recording.sound.putBefore(refused.sound)
-    this.#noteRefusedStart(undefined)
+    const refused = this.#takeRefusedStart(facts.meetingId)
+    if (refused) recording.sound.putBefore(refused.sound)
     this.#all.push(recording)
     return recording
   }
@@ -487,9 +485,11 @@ export class Recordings {
     recording.hearing?.close()
   }
 
-  #noteRefusedStart(start: Recording | undefined): void {
-    this.#refusedStart?.sound.clear()
-    this.#refusedStart = start
+  #takeRefusedStart(meetingId: string | null): Recording | undefined {
+    const account = this.#parts.account()
+    const refused = this.#refusedStarts.find((start) => start.isOf(meetingId) && start.facts.account === account)
+    this.#refusedStarts = this.#refusedStarts.filter((start) => start !== refused)
+    return refused
   }
 
   #openOrCloseMicrophone(): void {
@@ -560,7 +560,9 @@ export class Recordings {
   #refuse(start: Recording): false {
     if (start.facts.hasBegun || start.need || start.sound.lengthMs >= PATIENCE_MS) return false
     this.#letGo(start)
-    this.#noteRefusedStart(start)
+    this.#refusedStarts.push(start)
+    // The app may end before that press. A moment without words is not worth a request at its next start.
+    if (start.sound.lengthMs >= SHORTEST_WISH_MS) start.sound.keep()
     return false
   }
 
