@@ -1,10 +1,14 @@
-import { MeetingService, NoteService, queryClient, shapeApiError } from '#packages/openapi-client/index.ts'
+import { type ApiFailure, MeetingService, NoteService, queryClient, shapeApiError } from '#packages/openapi-client/index.ts'
 import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
 import type { LocalNoteDraftKey } from '#shared/notes/local-note-draft-record.ts'
 import { realtimeSessionQuery } from '../../../../base/realtime/realtime-session.ts'
 import { GrowingDelay } from '../../../../base/time/growing-delay.ts'
 import { wait } from '../../../../base/time/wait.ts'
-import { FRESH_MEETING_POLL_INTERVAL_MS, isFreshMeetingReady } from '../../../meeting-records/fresh-meeting.ts'
+import {
+  FRESH_MEETING_POLL_INTERVAL_MS,
+  isFreshMeetingReady,
+  isMeetingPropagationNotFound
+} from '../../../meeting-records/fresh-meeting.ts'
 import { refreshMeetingLists } from '../../../meeting-records/meeting-caches.ts'
 import { MEETING_NOTE_RELATIONSHIP_FIELDS, noteIdOf } from '../../../meeting-records/meeting-relationship-fields.ts'
 import { scheduleLocalNoteDraftEviction } from '../../../notes/drafts/draft-registry.ts'
@@ -49,12 +53,15 @@ export async function sendNote({ orgId, ownerId, draftId }: LocalNoteDraftKey): 
     if (meetingId) await sendWords(draft, meetingId)
   } catch (error) {
     console.warn('A note was not sent:', error)
-    if (isRefusedForGood(error)) refused.add(draftId)
+    const isInVain = isRefusedForGood(error)
+    // What the backend does not find, it may list by the next change of page.
+    if (isInVain && !isMeetingPropagationNotFound(error as ApiFailure)) refused.add(draftId)
+    return isInVain
   } finally {
     underWay.delete(draftId)
     if (draft.holdCount === 0) scheduleLocalNoteDraftEviction(orgId, ownerId, draftId)
   }
-  return refused.has(draftId)
+  return false
 }
 
 async function sendWords(draft: LocalNoteDraft, meetingId: string): Promise<void> {

@@ -116,6 +116,22 @@ it('sends a note whose meeting the backend lists late, also to who stays on the 
   expect(paragraphsOf(room.doc)).toEqual(['Typed offline'])
 })
 
+it('asks at the next change of page again for a meeting that the backend has not listed for a minute', async () => {
+  const { 'meetings/_list': list } = answers
+  answers['meetings/_list'] = () => answer(404, {})
+  leaveNote('Typed offline')
+  await pass(100)
+  const { unmount } = startApp()
+  await pass(90_000)
+  answers['meetings/_list'] = list!
+  await pass(60_000)
+  expect(paragraphsOf(room.doc)).toEqual([])
+  unmount()
+  startApp()
+  await pass(10_000)
+  expect(paragraphsOf(room.doc)).toEqual(['Typed offline'])
+})
+
 it('makes the meeting of a note that is open and was still empty before, and has it listed', async () => {
   const draft = leaveNote(undefined, false)
   acquireLocalNoteDraft(draft)
