@@ -62,7 +62,7 @@ it('loses no letter from the press that starts a recording, whatever opens meanw
 })
 
 it('loses no letter from the click that opens an empty note in a list, and puts none into a note with words', async () => {
-  const [empty, prepared] = ['Empty', 'Prepared'].map((title) => {
+  const [empty, prepared] = ['Empty', 'Prepared', 'Found'].map((title) => {
     const id = planMeeting(backend, title, -60)
     backend.records.of('meeting').change(id, { is_recorded: true, meeting_status: 'ended', ended_at: new Date().toISOString() })
     return id
@@ -73,6 +73,23 @@ it('loses no letter from the click that opens an empty note in a list, and puts 
   await openHomePage(page)
   await press(page.getByTestId(`meeting-row-${prepared}`), NEXT)
   await expect.poll(written).toBe(NEXT)
+
+  await openHomePage(page)
+  pressKeys('ctrl+k')
+  type('Found')
+  await page.getByRole('option', { name: 'Found' }).waitFor()
+  xdotool('key', 'Return', 'type', '--delay', 40, FIRST)
+  await expect.poll(written).toBe(FIRST)
+
+  // Its meeting is made only now.
+  const events = backend.records.of('user_calendar_event')
+  const { id, title } = events.find((event) => event.title.startsWith('Product news'))!
+  events.change(id, { meeting_id: null })
+  await openHomePage(page)
+  await button('Refresh meetings').click()
+  await wait(1000)
+  await press(page.getByText(title, { exact: true }), 'Prices')
+  await expect.poll(written).toBe('Prices')
 
   // Now it has words, and whoever opens it reads them.
   await openHomePage(page)

@@ -1,6 +1,9 @@
 import { createHashHistory, createRouter } from '@tanstack/react-router'
 import { setAnalyticsRouteResolver } from '#packages/openapi-client/index.ts'
 import { initDatadogRum } from '../../base/monitoring/monitoring.ts'
+import { parseMeetingIdFromPathname } from '../../features/meeting-records/meeting-route-id.ts'
+import { draftIdOfRoute } from '../../features/notes/drafts/draft-route.ts'
+import { typeIntoIfEmpty } from '../../features/notes/editing/type-ahead.ts'
 import { findRoutePattern } from './route-pattern.ts'
 import { routeTree } from './route-tree.tsx'
 
@@ -29,6 +32,12 @@ declare module '@tanstack/react-router' {
 export function routePatternFor(path: string): string {
   return findRoutePattern(router, path)
 }
+
+// All ways to a note lead through here, and whoever has taken one may type before the page has changed.
+router.subscribe('onBeforeNavigate', ({ toLocation, pathChanged }) => {
+  const meetingId = pathChanged && parseMeetingIdFromPathname(toLocation.pathname)
+  if (meetingId) typeIntoIfEmpty(draftIdOfRoute(meetingId) ?? meetingId)
+})
 
 setAnalyticsRouteResolver(routePatternFor)
 initDatadogRum({

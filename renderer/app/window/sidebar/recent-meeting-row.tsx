@@ -5,7 +5,6 @@ import { translate } from '#packages/i18n/index.ts'
 import { cn, Tooltip, TooltipContent, TooltipTrigger } from '#packages/ui/index.ts'
 import { getMeetingSourceIcon } from '../../features/meeting-records/meeting-source.ts'
 import type { RecentlyViewedMeeting } from '../../features/meeting-records/recently-viewed/recently-viewed-meetings.ts'
-import { typeIntoIfEmpty } from '../../features/notes/editing/type-ahead.ts'
 import { SIDEBAR_ROW } from '../../base/navigation/sidebar-row.ts'
 
 interface RecentMeetingRowProps {
@@ -24,10 +23,7 @@ export function RecentMeetingRow({ meeting: { id, title, source }, active, onRem
           <Link
             to="/meetings/$meetingId"
             params={{ meetingId: id }}
-            onClick={() => {
-              typeIntoIfEmpty(id)
-              onNavigate?.()
-            }}
+            onClick={onNavigate}
             data-active={active}
             className={cn(
               SIDEBAR_ROW,

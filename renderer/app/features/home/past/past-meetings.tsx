@@ -15,8 +15,6 @@ import { MeetingsListSkeleton } from '../lists/meetings-list-skeleton.tsx'
 import { RefreshFailureBanner } from '../lists/refresh-failure-banner.tsx'
 import { useHomeSectionVisibleMark } from '../lists/use-home-section-visible-mark.ts'
 import { useLoadState } from '../lists/use-load-state.ts'
-import { draftIdOfRoute } from '../../notes/drafts/draft-route.ts'
-import { typeIntoIfEmpty } from '../../notes/editing/type-ahead.ts'
 import { CompactPastMeetingRow } from './compact-past-meeting-row.tsx'
 import { EmptyMeetingsState, ErrorMeetingsState } from './list-states.tsx'
 import { LoadMoreSentinel } from './load-more-sentinel.tsx'
@@ -85,10 +83,7 @@ function MeetingList({
 
   const loadMore = () => detach(query.fetchNextPage(), 'load more meetings')
   const open = useCallback(
-    (meetingId: string) => {
-      typeIntoIfEmpty(draftIdOfRoute(meetingId) ?? meetingId)
-      detach(navigate({ to: '/meetings/$meetingId', params: { meetingId } }), 'open a meeting')
-    },
+    (meetingId: string) => detach(navigate({ to: '/meetings/$meetingId', params: { meetingId } }), 'open a meeting'),
     [navigate]
   )
 

@@ -31,15 +31,22 @@ export interface WordsAhead {
 /** Hear of the words for a note after each key, and of none when the note has them. */
 const keepers = new Map<string, (words: WordsAhead | undefined) => void>()
 
-/** The note that was just opened from a list, and what takes the keys from the first letter until it shows. */
+/** The note that was just opened, and what takes the keys from the first letter until it shows. */
 let opened: { noteOf: string; at: number; field?: HTMLTextAreaElement } | undefined
 
 /** Whoever opens a note may type at once if it is empty, since the caret will be there. Any other is only read at first. */
 export function typeIntoIfEmpty(noteOf: string): void {
+  // Its address can change while it opens.
+  if (opened?.noteOf === noteOf && isOpening(opened)) return
   dropOpened()
   if (notesAtHand.has(noteOf)) return
   opened = { noteOf, at: Date.now() }
   addEventListener('keydown', takeFirstLetter, true)
+}
+
+/** The note that was opened has its meeting now, by whose id it is known from here on. */
+export function nameOpened(earlier: string, noteOf: string): void {
+  if (opened?.noteOf === earlier) Object.assign(opened, { noteOf, at: Date.now() })
 }
 
 /**
@@ -153,11 +160,15 @@ function fieldFor(noteOf: string): HTMLTextAreaElement {
 
 /** Space, Escape and all that moves about stay the page's, which may have a text to read. */
 function takeFirstLetter(event: KeyboardEvent): void {
-  if (!opened || (!placesAhead.has(opened.noteOf) && Date.now() - opened.at > OPENING_MS)) return dropOpened()
+  if (!opened || !isOpening(opened)) return dropOpened()
   if (opened.field || !isWritingKey(event) || [' ', 'Enter'].includes(event.key) || isTextField(document.activeElement)) return
   opened.field = keyField()
   // The letter follows the keyboard there.
   opened.field.focus({ preventScroll: true })
+}
+
+function isOpening({ noteOf, at }: { noteOf: string; at: number }): boolean {
+  return placesAhead.has(noteOf) || Date.now() - at <= OPENING_MS
 }
 
 function dropOpened(): void {
