@@ -162,9 +162,12 @@ function fieldFor(noteOf: string): HTMLTextAreaElement {
 function takeFirstLetter(event: KeyboardEvent): void {
   if (!opened || !isOpening(opened)) return dropOpened()
   if (opened.field || !isWritingKey(event) || [' ', 'Enter'].includes(event.key) || isTextField(document.activeElement)) return
-  opened.field = keyField()
-  // The letter follows the keyboard there.
-  opened.field.focus({ preventScroll: true })
+  // The letter follows the keyboard to where earlier words wait, and gets a line of its own there.
+  const earlier = fieldsAhead.get(opened.noteOf)
+  if (earlier?.value) earlier.setRangeText('\n', earlier.value.length, earlier.value.length, 'end')
+  const field = earlier ?? keyField()
+  if (!earlier) opened.field = field
+  field.focus({ preventScroll: true })
 }
 
 function isOpening({ noteOf, at }: { noteOf: string; at: number }): boolean {

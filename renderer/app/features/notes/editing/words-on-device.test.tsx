@@ -4,7 +4,7 @@ import { expect, it, onTestFinished } from 'vitest'
 import { noteSchemaExtensions } from '#packages/editor/schema/note-schema.ts'
 import { pass, setUpNotesWorld } from '../testing/notes-world.ts'
 import { SignedIn } from '../testing/signed-in.tsx'
-import { forgetWhatIsTypedAhead, offerNote, typeInto } from './type-ahead.ts'
+import { forgetWhatIsTypedAhead, offerNote, typeInto, typeIntoIfEmpty } from './type-ahead.ts'
 import { useWordsOnDevice } from './words-on-device.ts'
 
 const world = setUpNotesWorld()
@@ -60,6 +60,22 @@ it.each(['before', 'after'])(
     expect(world.store.records.size).toBe(0)
   }
 )
+
+it('adds to the words that were kept what is typed right after the meeting was opened', async () => {
+  let close = await open('m')
+  await type('m', 'Prices')
+  leave(close)
+  typeIntoIfEmpty('m')
+  close = await open('m')
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'D', bubbles: true }))
+  const field = document.activeElement as HTMLTextAreaElement
+  field.setRangeText('D', field.selectionStart, field.selectionEnd, 'end')
+  field.dispatchEvent(new Event('input'))
+  const note = noteOf('')
+  onTestFinished(offerNote('m', note))
+  expect(linesOf(note)).toBe('Prices|D')
+  leave(close)
+})
 
 it('gives no note its words twice, though the app ended before the device knew that it has them', async () => {
   let close = await open('m')
