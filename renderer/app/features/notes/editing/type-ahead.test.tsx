@@ -6,7 +6,16 @@ import { createLocalNoteDraft } from '../drafts/open-draft.ts'
 import { pass, setUpNotesWorld } from '../testing/notes-world.ts'
 import { SignedIn } from '../testing/signed-in.tsx'
 import { LocalFirstNoteEditor } from './local-first-note-editor.tsx'
-import { dropTypedAhead, offerNote, offerPlace, returnToNote, returnToOpenNote, typeInto, typeIntoIfEmpty } from './type-ahead.ts'
+import {
+  dropTypedAhead,
+  nameOpened,
+  offerNote,
+  offerPlace,
+  returnToNote,
+  returnToOpenNote,
+  typeInto,
+  typeIntoIfEmpty
+} from './type-ahead.ts'
 
 setUpNotesWorld()
 const editor = () => document.querySelector<HTMLElement>('.ProseMirror')!
@@ -51,7 +60,7 @@ it('has the first Enter for a note that has words begin one line, also before th
   second.destroy()
 })
 
-it('gives what is typed while a note is being opened to an empty one, and to whoever starts its recording meanwhile', () => {
+it('gives what is typed while a note is being opened to an empty one, and to whoever starts its recording meanwhile', async () => {
   const open = (noteOf: string, text: string, content = '') => {
     const note = new Editor({ element: document.body, extensions: noteSchemaExtensions, content })
     offerNote(noteOf, note)()
@@ -75,6 +84,13 @@ it('gives what is typed while a note is being opened to an empty one, and to who
   for (const key of 'Dates') press(key)
   typeInto('sixteenth')
   open('sixteenth', 'Shifts|Dates', '<p>Shifts</p>')
+  typeIntoIfEmpty('event')
+  for (const key of 'Terms') {
+    press(key)
+    await pass(1000)
+  }
+  nameOpened('event', 'its meeting')
+  open('its meeting', 'Terms')
   expect(document.querySelector('textarea')).toBeNull()
 })
 

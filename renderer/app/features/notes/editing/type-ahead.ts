@@ -161,7 +161,10 @@ function fieldFor(noteOf: string): HTMLTextAreaElement {
 /** Space, Escape and all that moves about stay the page's, which may have a text to read. */
 function takeFirstLetter(event: KeyboardEvent): void {
   if (!opened || !isOpening(opened)) return dropOpened()
-  if (opened.field || !isWritingKey(event) || [' ', 'Enter'].includes(event.key) || isTextField(document.activeElement)) return
+  if (!isWritingKey(event) || [' ', 'Enter'].includes(event.key)) return
+  // A slow backend may still have to make the meeting, and its writer goes on meanwhile.
+  opened.at = Date.now()
+  if (opened.field || isTextField(document.activeElement)) return
   // The letter follows the keyboard to where earlier words wait, and gets a line of its own there.
   const earlier = fieldsAhead.get(opened.noteOf)
   if (earlier?.value) earlier.setRangeText('\n', earlier.value.length, earlier.value.length, 'end')
