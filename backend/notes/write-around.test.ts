@@ -97,7 +97,7 @@ it('writes each line below its heading, and keeps the heading of what a colleagu
   const mine = new Y.XmlElement('heading')
   mine.insert(0, [new Y.XmlText('MINE')])
   page.getXmlFragment(NOTE_FRAGMENT).push([mine])
-  expect(write('## Points\n\n- three [1]\n\n## Said\n\n- one [2]')).toBe('Points, two MORE, three, Said, one, MINE')
+  expect(write('## Points\n\n- three [1]\n\n## Said\n\n- one [2]\n- two [3]')).toBe('Points, two MORE, three, Said, one, MINE')
   expect(write('## Said\n\n- five [1]')).toBe('Points, two MORE, Said, five, MINE')
 })
 

@@ -7,8 +7,8 @@ const NUMBER = 'citationNumber'
 /**
  * Writes a text anew into a note, around what people have made of the last one. A line is an item of a list with all that is below it, or
  * any other block.
- * - What somebody has added or changed stays where it is, with its heading. A changed line stands for what was written there.
- * - The rest becomes what the text has. So a line that somebody has deleted comes back.
+ * - What somebody has added or changed stays where it is, with its heading. A changed line isn't written again as it was.
+ * - All else becomes what the text has. So a line that somebody has deleted comes back.
  * - A new line comes behind the one before it in the text, and behind what people have added there.
  *
  * From then on the note's references count from 1. Answers with the number that each had: in the text, or else in the note.
@@ -19,20 +19,24 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
   const written = doc.getMap<string>('writtenLines')
   const isAsWritten = (line: Y.XmlElement) => wordsAt(written.get(idOf(line))) === wordsOf(line)
 
+  const wanted = placesIn(text)
   /** What stands in the note for each line of the text, by its place. */
   const standing = new Map<string, Y.XmlElement>()
   const isFromText = (line: Y.XmlElement) => standing.get(written.get(idOf(line))!) === line
-  const wanted = placesIn(text)
+
+  const before = linesIn(note).filter((line) => !isBlank(line))
+  const changed = before.filter((line) => !isAsWritten(line)).map((line) => wordsAt(written.get(idOf(line))))
   // What was cut and pasted has got another id, and older notes have no record of their lines: those go by their words.
   // An undo can have brought back what was written again since, above that: the lower one stays.
-  const known = new Map(linesWithWords(note).map((line) => [written.get(idOf(line)) ?? wordsOf(line), line]))
+  const known = new Map(before.map((line) => [written.get(idOf(line)) ?? wordsOf(line), line]))
   for (const [place, part] of wanted) {
     const line = [known.get(place), known.get(wordsOf(part))].find((one) => one && !isFromText(one))
     if (line) settle(place, line)
+    else if (changed.includes(wordsOf(part))) wanted.delete(place)
   }
 
   let below: Y.XmlElement | undefined
-  for (const line of linesWithWords(note).toReversed()) {
+  for (const line of before.toReversed()) {
     const isNeeded = isHeading(line) && below && !isHeading(below)
     if (isFromText(line) || !isAsWritten(line) || isNeeded) below = line
     else {
@@ -98,7 +102,6 @@ const isList = ({ nodeName }: Y.XmlElement) => LISTS.includes(nodeName)
 const listOf = (line: Y.XmlElement | undefined) => (line?.parent instanceof Y.XmlElement ? line.parent : undefined)
 const linesOf = (block: Y.XmlElement) => (isList(block) ? elementsOf(block) : [block])
 const linesIn = (note: Y.XmlFragment) => elementsOf(note).flatMap(linesOf)
-const linesWithWords = (note: Y.XmlFragment) => linesIn(note).filter((line) => !isBlank(line))
 
 /** An item goes by the id of its first paragraph. */
 function idOf(line: Y.XmlElement): string {
