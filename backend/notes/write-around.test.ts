@@ -139,6 +139,27 @@ it('tells a line from another one with the same words', () => {
   expect(write(`${twice}\n- two [3]`)).toBe('Points, one MORE, one, two')
 })
 
+it('doubles no line that a colleague has put into another one, changed or not', () => {
+  const tuckAway = (words: string) => {
+    const [, line, item] = find(words)
+    const list = new Y.XmlElement('bulletList')
+    page.transact(() => {
+      const copy = item.clone()
+      ;(find('one')[2] as Y.XmlElement).push([list])
+      list.insert(0, [copy])
+      if (line.parent) remove(item)
+    })
+  }
+  tuckAway('two')
+  find('two')[0].insert(3, ' MORE')
+  expect(write(`${FIRST}\n- five [5]`)).toBe('Points, one, two MORE, Steps, three, Said, four, five')
+})
+
+it('leaves no heading without a line when what was pasted below it goes on elsewhere', () => {
+  find('four')[1].setAttribute('id', 'pasted')
+  expect(write('## Points\n\n- one [1]\n\n## New\n\n- four [2]')).toBe('Points, one, New, four')
+})
+
 it('writes all of it when nothing is left', () => {
   const note = page.getXmlFragment(NOTE_FRAGMENT)
   note.delete(0, note.length)

@@ -25,7 +25,11 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
   const isFromText = (line: Y.XmlElement) => standing.get(written.get(idOf(line))!) === line
 
   const before = linesIn(note).filter((line) => !isBlank(line))
-  const changed = before.filter((line) => !isAsWritten(line)).map((line) => wordsAt(written.get(idOf(line))))
+  // Somebody can have put one line into another, too.
+  const changed = before
+    .filter((line) => !isAsWritten(line))
+    .flatMap((line) => [line, ...elementsWithin(line)])
+    .map((part) => wordsAt(written.get(idOf(part))))
   // What was cut and pasted has got another id, and older notes have no record of their lines: those go by their words.
   // An undo can have brought back what was written again since, above that: the lower one stays.
   const known = new Map(before.map((line) => [written.get(idOf(line)) ?? wordsOf(line), line]))
@@ -33,16 +37,6 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
     const line = [known.get(place), known.get(wordsOf(part))].find((one) => one && !isFromText(one))
     if (line) settle(place, line)
     else if (changed.includes(wordsOf(part))) wanted.delete(place)
-  }
-
-  let below: Y.XmlElement | undefined
-  for (const line of before.toReversed()) {
-    const isNeeded = isHeading(line) && below && !isHeading(below)
-    if (isFromText(line) || !isAsWritten(line) || isNeeded) below = line
-    else {
-      written.delete(idOf(line))
-      remove(line)
-    }
   }
 
   let lines = linesIn(note)
@@ -53,6 +47,17 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
     // Somebody can have moved it to below another heading.
     if (isHeading(part) || headingOf(line) === headingOf(above)) above = line
   }
+
+  let below: Y.XmlElement | undefined
+  for (const line of lines.filter((line) => !isBlank(line)).toReversed()) {
+    const isNeeded = isHeading(line) && below && !isHeading(below)
+    if (isFromText(line) || !isAsWritten(line) || isNeeded) below = line
+    else {
+      written.delete(idOf(line))
+      remove(line)
+    }
+  }
+  lines = linesIn(note)
 
   // In the text, the references of a line that stays have other numbers.
   const inText = (line: Y.XmlElement) => (isAsWritten(line) && wanted.get(written.get(idOf(line))!)) || line
@@ -142,9 +147,8 @@ function placesIn(text: Y.XmlFragment): Map<string, Y.XmlElement> {
 
 const wordsAt = (place: string | undefined) => place?.slice(place.indexOf('\n') + 1)
 
-function referencesIn(block: Y.XmlElement): Y.XmlElement[] {
-  return partsOf(block).filter((part) => part instanceof Y.XmlElement && part.nodeName === 'citationRef') as Y.XmlElement[]
-}
+const elementsWithin = (block: Y.XmlElement) => partsOf(block).filter((part) => part instanceof Y.XmlElement)
+const referencesIn = (block: Y.XmlElement) => elementsWithin(block).filter(({ nodeName }) => nodeName === 'citationRef')
 
 const numberOf = (reference: Y.XmlElement) => Number(reference.getAttribute(NUMBER))
 
