@@ -77,7 +77,6 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
     return lines.slice(0, lines.indexOf(line!) + 1).findLast((one) => isHeading(one) && isFromText(one))
   }
 
-  /** An item goes on in the list that stands there. */
   function insert(part: Y.XmlElement, above: Y.XmlElement | undefined): Y.XmlElement {
     let behind = above
     for (const next of lines.slice(lines.indexOf(above!) + 1)) {
@@ -86,15 +85,53 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
       if (!isBlank(next)) behind = next
     }
 
-    const block = listOf(behind) ?? behind
-    const blocks = elementsOf(note)
-    const list = listOf(part) && [block, blocks[blocks.indexOf(block!) + 1]].find((one) => one && isList(one))
-    const line = list?.nodeName === 'taskList' ? asTask(part) : part.clone()
-    if (list) list.insertAfter(list === block ? behind! : null, [line])
-    else note.insertAfter(block ?? null, [listOf(part) ? asList(line) : line])
+    const line = putBehind(note, part, behind)
     lines = linesIn(note)
     return line
   }
+}
+
+/**
+ * Brings back the lines that were taken out when a note was written anew, but that somebody without a connection had changed. It takes what
+ * the document was before each time, and that late change.
+ */
+export function bringBack(doc: Y.Doc, former: Uint8Array[], late: Uint8Array): void {
+  const note = doc.getXmlFragment(NOTE_FRAGMENT)
+  const written = doc.getMap<string>('writtenLines')
+  // A line that a colleague has deleted is still among those written. Of all others, only their last state counts.
+  const settled = new Set([...written.keys(), ...linesIn(note).map(idOf)])
+  for (const before of former.toReversed()) {
+    const past = new Y.Doc()
+    Y.applyUpdate(past, before)
+    Y.applyUpdate(past, late)
+    let above: Y.XmlElement | undefined
+    for (const line of linesIn(past.getXmlFragment(NOTE_FRAGMENT))) {
+      const id = idOf(line)
+      const place = past.getMap<string>('writtenLines').get(id)
+      const isChanged = wordsAt(place) !== wordsOf(line) && !isBlank(line)
+      if (place && isChanged && !settled.has(id)) {
+        const moved = linesIn(note).find((one) => wordsOf(one) === wordsAt(place))
+        // Their numbers stand for something else by now.
+        for (const reference of referencesIn(line)) remove(reference)
+        putBehind(note, line, moved ?? above)
+        written.set(id, place)
+        if (moved) remove(moved)
+      }
+      settled.add(id)
+      above = linesIn(note).find((one) => idOf(one) === id) ?? above
+    }
+  }
+}
+
+/** An item goes on in the list that stands there. */
+function putBehind(note: Y.XmlFragment, part: Y.XmlElement, behind: Y.XmlElement | undefined): Y.XmlElement {
+  const block = listOf(behind) ?? behind
+  const blocks = elementsOf(note)
+  const list = listOf(part) && [block, blocks[blocks.indexOf(block!) + 1]].find((one) => one && isList(one))
+  const line = listOf(part) ? asItem(part, list) : part.clone()
+  if (list) list.insertAfter(list === block ? behind! : null, [line])
+  else note.insertAfter(block ?? null, [listOf(part) ? asList(line) : line])
+  return line
 }
 
 /** Any program can put anything into a shared note. What is no element stays where it is. */
@@ -164,13 +201,13 @@ function remove(line: Y.XmlElement): void {
   if (parent instanceof Y.XmlElement && parent.length === 0) remove(parent)
 }
 
-function asTask(item: Y.XmlElement): Y.XmlElement {
-  const task = new Y.XmlElement('taskItem')
-  task.insert(
+function asItem(line: Y.XmlElement, list: Y.XmlElement | undefined): Y.XmlElement {
+  const item = new Y.XmlElement(list?.nodeName === 'taskList' ? 'taskItem' : 'listItem')
+  item.insert(
     0,
-    elementsOf(item).map((child) => child.clone())
+    elementsOf(line).map((child) => child.clone())
   )
-  return task
+  return item
 }
 
 function asList(item: Y.XmlElement): Y.XmlElement {
