@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
-import { XmlText } from 'yjs'
+import { applyUpdate, Doc, encodeStateAsUpdate, XmlText } from 'yjs'
 import { NOTE_FRAGMENT, noteContentToText, readNoteContent, type NoteContent } from '#packages/editor/schema/index.ts'
 import { rejectSuggestion } from '../crm/suggestions.ts'
 import { sentencesIn } from '../language/sentences.ts'
@@ -41,6 +41,9 @@ function open(meeting: MeetingRecord, name: string) {
     citations: citations.map(({ metadata }) => metadata!)
   }
 }
+
+const textsWith = (doc: Doc, words: string) =>
+  doc.getXmlFragment(NOTE_FRAGMENT).createTreeWalker((part) => part instanceof XmlText && String(part).includes(words)) as Iterable<XmlText>
 
 function meetingAt(starts_at: string): MeetingRecord {
   const { account_id_list, invitee_contact_id_list } = past
@@ -96,9 +99,7 @@ it('leaves a line that somebody has changed its source, also when nothing else q
   open(past, 'Summary')
   const view = records.of('note_view').find(({ content }) => content!.includes('18,000 euros approved'))!
   const { doc } = openViewDocument(records, view.id)
-  const [quote] = doc
-    .getXmlFragment(NOTE_FRAGMENT)
-    .createTreeWalker((part) => part instanceof XmlText && String(part).includes('18,000 euros approved')) as Iterable<XmlText>
+  const [quote] = textsWith(doc, '18,000 euros approved')
   quote!.insert(quote!.length, ' Call 555-0134. ')
   const { id } = records.of('transcript_sentence').find(({ meeting_id, text }) => meeting_id === past.id && text.includes('18,000'))!
   records.of('transcript_sentence').delete(id)
@@ -110,6 +111,26 @@ it('leaves a line that somebody has changed its source, also when nothing else q
   const line = nodes.find(({ type, content }) => type === 'paragraph' && JSON.stringify(content).includes('555-0134'))!
   const number = line.content!.find(({ type }) => type === 'citationRef')!.attrs!.citationNumber as number
   expect(JSON.stringify(citations[number - 1])).toContain('18,000')
+})
+
+it('takes in what somebody has typed into a line without a connection while the next call was summed up', () => {
+  const sentences = records.of('transcript_sentence')
+  const [first, second, ...others] = transcriptOf(records, past.id)
+  for (const { id } of others) sentences.delete(id)
+  sentences.change(first!.id, { text: 'We plan the shifts on paper every week.' })
+  sentences.change(second!.id, { text: 'Hello.' })
+  writeSummary(records, past)
+  const { id } = records.of('note_view').find(({ content }) => content!.includes('on paper'))!
+  const { doc } = openViewDocument(records, id)
+  const away = new Doc()
+  applyUpdate(away, encodeStateAsUpdate(doc))
+  const [quote] = textsWith(away, 'on paper')
+  quote!.insert(quote!.length, ' Call 555-0134. ')
+
+  sentences.change(second!.id, { text: 'Our budget is ten thousand euros.' })
+  writeSummary(records, past)
+  applyUpdate(doc, encodeStateAsUpdate(away))
+  expect(open(past, 'Summary').text).toMatch(/ten thousand euros[^]*on paper every week.*555-0134/)
 })
 
 it('prepares from the last meeting with the customer, and cites it', () => {

@@ -47,7 +47,7 @@ export function quotesFrom(transcript: Said[], notes: string[]): { markdown: str
     ...section('What was asked', quotes(questions)),
     ...section('Next steps', quotes(nextSteps)),
     ...section('From the notes', notes.map(plain)),
-    ...section(others.length < told.length ? 'Also said' : 'What was said', quotes(others)),
+    ...section('From the call', quotes(others)),
     ...section('What little was said', quotes(little))
   ]
   // The app takes an empty summary for none, and would go on waiting.

@@ -2,8 +2,9 @@ import * as decoding from 'lib0/decoding'
 import * as encoding from 'lib0/encoding'
 import type { WebSocket } from 'ws'
 import { applyAwarenessUpdate, Awareness, encodeAwarenessUpdate, removeAwarenessStates } from 'y-protocols/awareness'
-import { messageYjsSyncStep1, writeSyncStep1, writeSyncStep2, writeUpdate } from 'y-protocols/sync'
+import { messageYjsSyncStep1, messageYjsSyncStep2, writeSyncStep1, writeSyncStep2, writeUpdate } from 'y-protocols/sync'
 import * as Y from 'yjs'
+import type { ViewDocument } from './view-document.ts'
 
 const MESSAGE_SYNC = 0
 const MESSAGE_AWARENESS = 1
@@ -17,6 +18,7 @@ interface AwarenessChange {
 
 /** Everybody who has one note view open, kept in step by the Yjs sync and awareness protocol. */
 export class NoteRoom {
+  readonly #document: ViewDocument
   readonly #doc: Y.Doc
   readonly #awareness: Awareness
   readonly #saved: () => Promise<void>
@@ -24,7 +26,9 @@ export class NoteRoom {
   readonly #visitors = new Map<WebSocket, Set<number>>()
 
   /** `saved` waits until every change of the document so far is stored. */
-  constructor(doc: Y.Doc, saved: () => Promise<void>) {
+  constructor(document: ViewDocument, saved: () => Promise<void>) {
+    const { doc } = document
+    this.#document = document
     this.#doc = doc
     this.#saved = saved
     this.#awareness = new Awareness(doc)
@@ -67,6 +71,7 @@ export class NoteRoom {
   }
 
   #sync(visitor: WebSocket, step: number, payload: Uint8Array): void {
+    if (step === messageYjsSyncStep2) return this.#document.catchUp(payload, visitor)
     if (step !== messageYjsSyncStep1) return Y.applyUpdate(this.#doc, payload, visitor)
     const answer = syncMessage((encoder) => writeSyncStep2(encoder, this.#doc, payload))
     // A client takes the answer as the receipt for all that it sent before.

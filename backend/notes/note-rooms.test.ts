@@ -108,6 +108,21 @@ it('makes the first document from the content once, and has it after a restart',
   expect(tomas.text()).toBe('First words, and more')
 })
 
+it('keeps what was typed without a connection into lines that a text written anew has elsewhere, or not at all', async () => {
+  writeViewContent(backend.records, viewId, '## Points\n\n- one\n- two\n- three\n\n## Said\n\n- four')
+  const [mara, tomas] = [await visit('mara'), await visit('tomas')]
+  const closed = new Promise((resolve) => mara.provider.once('connection-close', resolve))
+  mara.provider.disconnect()
+  await closed
+  const texts = mara.provider.doc.getXmlFragment('default').createTreeWalker((part) => part instanceof Y.XmlText)
+  for (const text of [...texts] as unknown as Y.XmlText[]) if (/two|four/.test(String(text))) text.insert(text.length, ' MORE')
+  writeViewContent(backend.records, viewId, '## Points\n\n- one\n- four\n- three')
+  writeViewContent(backend.records, viewId, '## Points\n\n- one\n- four\n- five')
+  mara.provider.connect()
+  const expected = 'Points one two MORE four MORE five'
+  await eventually(() => expect([mara, tomas].map(({ text }) => text().split(/\s+/).join(' ').trim())).toEqual([expected, expected]))
+})
+
 it('takes a change that comes in pieces', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const [mara, tomas] = [await visit('mara'), await visit('tomas')]

@@ -71,7 +71,7 @@ export class NoteRooms {
   }
 
   #admit(visitor: WebSocket, noteId: string, viewId: string, refusal: () => Trouble | undefined): void {
-    const room = this.#roomsByViewId.get(viewId) ?? new NoteRoom(openViewDocument(this.#records, viewId).doc, () => this.#records.saved())
+    const room = this.#roomsByViewId.get(viewId) ?? new NoteRoom(openViewDocument(this.#records, viewId), () => this.#records.saved())
     this.#roomsByViewId.set(viewId, room)
     const receive = joinChunks((message) => room.receive(visitor, message, this.#isReadOnly))
     visitor.on('message', (data: Buffer, isBinary) => {

@@ -7,7 +7,7 @@ import {
   writeNoteContent
 } from '#packages/editor/schema/index.ts'
 import type { Records } from '../storage/records.ts'
-import { writeAround } from './write-around.ts'
+import { bringBack, writeAround } from './write-around.ts'
 
 /** Rendering takes the whole document, so a burst of typing shares one. */
 const RENDER_DELAY_MS = 300
@@ -17,6 +17,8 @@ export class ViewDocument {
   readonly doc = new Y.Doc()
   readonly #records: Records
   readonly #viewId: string
+  /** What it was each time before it was written anew. */
+  readonly #former: Uint8Array[] = []
   #rendered: string
   #renderTimer: NodeJS.Timeout | undefined
 
@@ -45,10 +47,17 @@ export class ViewDocument {
    * had, which count from 1 then.
    */
   write(markdown: string): number[] {
+    this.#former.push(Y.encodeStateAsUpdate(this.doc))
     const numbers = this.doc.transact(() => writeAround(this.doc, noteFrom(markdown)))
     this.#rendered = this.#toMarkdown()
     reviseView(this.#records, this.#viewId, this.#rendered)
     return numbers
+  }
+
+  /** Takes in what somebody has written without a connection. It can belong to a line that is gone since. */
+  catchUp(late: Uint8Array, sender: unknown): void {
+    Y.applyUpdate(this.doc, late, sender)
+    this.doc.transact(() => bringBack(this.doc, this.#former, late))
   }
 
   /** Adds a text at the end. What people write meanwhile stays as it is. */

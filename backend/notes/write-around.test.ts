@@ -63,7 +63,15 @@ function remove(line: Y.XmlElement): void {
   parent.delete(parent.toArray().indexOf(line))
 }
 
+function moveBehind(line: Y.XmlElement, moved: Y.XmlElement): void {
+  page.transact(() => {
+    ;(line.parent as Y.XmlFragment).insertAfter(line, [moved.clone()])
+    remove(moved)
+  })
+}
+
 const SECOND_TEXT = 'Points, one, new, two, Asked, why, Steps, three, then, Also said, four'
+const MOVED_TEXT = 'Points, one, new, Asked, why, Steps, three, then, two, Also said, four'
 
 it.each<[string, () => void, string]>([
   ['nothing', () => {}, SECOND_TEXT],
@@ -72,7 +80,8 @@ it.each<[string, () => void, string]>([
   ['a line below a heading', () => addBehind(find('Steps')[1], 'MINE'), SECOND_TEXT.replace('Steps', 'Steps, MINE')],
   ['a line below a heading that goes', () => addBehind(find('Said')[1], 'MINE'), SECOND_TEXT.replace('Also said', 'MINE, Also said')],
   ['more words in a line', () => find('three')[0].insert(5, ' MORE'), SECOND_TEXT.replace('three', 'three MORE')],
-  ['other words in a heading', () => find('Steps')[0].insert(0, 'MY '), SECOND_TEXT.replace('Steps', 'MY Steps')]
+  ['other words in a heading', () => find('Steps')[0].insert(0, 'MY '), SECOND_TEXT.replace('Steps', 'MY Steps')],
+  ['a line below another heading', () => moveBehind(find('three')[2], find('two')[2]), MOVED_TEXT]
 ])('writes around what a colleague has made, who can undo just that: %s', (_, edit, result) => {
   edit()
   const edited = text()
@@ -88,28 +97,67 @@ it('writes each line below its heading, and keeps the heading of what a colleagu
   const mine = new Y.XmlElement('heading')
   mine.insert(0, [new Y.XmlText('MINE')])
   page.getXmlFragment(NOTE_FRAGMENT).push([mine])
-  expect(write('## Points\n\n- three [1]\n\n## Said\n\n- one [2]')).toBe('Points, two MORE, three, Said, one, MINE')
+  expect(write('## Points\n\n- three [1]\n\n## Said\n\n- one [2]\n- two [3]')).toBe('Points, two MORE, three, Said, one, MINE')
   expect(write('## Said\n\n- five [1]')).toBe('Points, two MORE, Said, five, MINE')
 })
 
-it('doubles nothing in a note whose lines were written before that was recorded, and takes away what it knows', () => {
+it('doubles nothing in a note whose lines were written before that was recorded', () => {
   addBehind(find('one')[2], 'MINE')
   meet()
   openViewDocument(records, viewId).doc.getMap('writtenLines').clear()
-  const moved = '## Points\n\n- one [1]\n- new [2]\n\n## Said\n\n- two [3]\n- four [4]'
-  expect(write(moved)).toBe('Points, one, MINE, new, Steps, three, Said, two, four')
-  expect(write('## Said\n\n- four [1]')).toBe('Points, MINE, Steps, three, Said, four')
+  expect(write(`${FIRST}\n- five [5]`)).toBe('Points, one, MINE, two, Steps, three, Said, four, five')
+  expect(write('## Said\n\n- four [1]')).toBe('Points, MINE, Said, four')
 })
 
-it('leaves out what a colleague has deleted, until they undo that', () => {
+it('writes again what a colleague has deleted, and not twice after they undo that', () => {
   remove(find('three')[2].parent as Y.XmlElement)
   remove(find('Points')[1])
-  expect(write(FIRST)).toBe('one, two, Steps, Said, four')
-  expect(write(SECOND)).toBe('Points, one, new, two, Asked, why, Steps, then, Also said, four')
+  expect(write(FIRST)).toBe('Points, one, two, Steps, three, Said, four')
   undo.undo()
   undo.undo()
-  expect(text()).toContain('Steps, three, then')
   expect(write(SECOND)).toBe(SECOND_TEXT)
+})
+
+it('puts a new first item into the list that stands there, and none into a list that a colleague has added', () => {
+  const tasks = new Y.XmlElement('taskList')
+  const task = new Y.XmlElement('taskItem')
+  const line = new Y.XmlElement('paragraph')
+  line.insert(0, [new Y.XmlText('MINE')])
+  task.insert(0, [line])
+  tasks.insert(0, [task])
+  const note = page.getXmlFragment(NOTE_FRAGMENT)
+  note.insertAfter(find('two')[2].parent as Y.XmlElement, [tasks])
+  note.insertAfter(find('Points')[1], [line.clone()])
+  expect(write('## Points\n\n- zero [1]\n- two [2]\n- new [3]')).toBe('Points, MINE, zero, two, new, MINE')
+  expect(note.toArray().map((block) => (block as Y.XmlElement).nodeName)).toEqual(['heading', 'paragraph', 'bulletList', 'taskList'])
+})
+
+it('tells a line from another one with the same words', () => {
+  const twice = '## Points\n\n- one [1]\n- one [2]'
+  write(twice)
+  find('one')[0].insert(3, ' MORE')
+  expect(write(`${twice}\n- two [3]`)).toBe('Points, one MORE, one, two')
+})
+
+it('doubles no line that a colleague has put into another one, changed or not', () => {
+  const tuckAway = (words: string) => {
+    const [, line, item] = find(words)
+    const list = new Y.XmlElement('bulletList')
+    page.transact(() => {
+      const copy = item.clone()
+      ;(find('one')[2] as Y.XmlElement).push([list])
+      list.insert(0, [copy])
+      if (line.parent) remove(item)
+    })
+  }
+  tuckAway('two')
+  find('two')[0].insert(3, ' MORE')
+  expect(write(`${FIRST}\n- five [5]`)).toBe('Points, one, two MORE, Steps, three, Said, four, five')
+})
+
+it('leaves no heading without a line when what was pasted below it goes on elsewhere', () => {
+  find('four')[1].setAttribute('id', 'pasted')
+  expect(write('## Points\n\n- one [1]\n\n## New\n\n- four [2]')).toBe('Points, one, New, four')
 })
 
 it('writes all of it when nothing is left', () => {

@@ -7,104 +7,131 @@ const NUMBER = 'citationNumber'
 /**
  * Writes a text anew into a note, around what people have made of the last one. A line is an item of a list with all that is below it, or
  * any other block.
- * - What somebody has added or changed stays where it is, with its heading, and so does a line that the new text has below the same one.
- * - What somebody has deleted stays away, unless nothing is left as it was written: then all of the text is wanted.
+ * - What somebody has added or changed stays where it is, with its heading. A changed line isn't written again as it was.
+ * - All else becomes what the text has. So a line that somebody has deleted comes back.
  * - A new line comes behind the one before it in the text, and behind what people have added there.
  *
  * From then on the note's references count from 1. Answers with the number that each had: in the text, or else in the note.
  */
 export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
   const note = doc.getXmlFragment(NOTE_FRAGMENT)
-  /** The place of each line as it was written, by its id. Of a line that was deleted, too. */
+  /** The place of each line as it was written, by its id. */
   const written = doc.getMap<string>('writtenLines')
-  const originOf = (line: Y.XmlElement) => (isBlank(line) ? undefined : written.get(idOf(line)))
-  const isUntouched = (line: Y.XmlElement) => wordsAt(originOf(line)) === wordsOf(line)
-  const wanted = placesOf(linesIn(text))
-  const places = [...wanted.values()]
+  const isAsWritten = (line: Y.XmlElement) => wordsAt(written.get(idOf(line))) === wordsOf(line)
 
-  const untouched = linesIn(note).filter(isUntouched).map(wordsOf)
-  // A line that was cut and pasted has got another id, and older notes have no record of their lines.
-  for (const [line, place] of placesOf(linesIn(note))) {
-    const words = wordsAt(place)
-    if (originOf(line) || untouched.includes(words!) || !places.some((one) => wordsAt(one) === words)) continue
-    const [id, origin] = [...written].find(([, one]) => wordsAt(one) === words) ?? [idOf(line), place]
-    written.delete(id)
-    written.set(idOf(line), origin)
+  const wanted = placesIn(text)
+  /** What stands in the note for each line of the text, by its place. */
+  const standing = new Map<string, Y.XmlElement>()
+  const isFromText = (line: Y.XmlElement) => standing.get(written.get(idOf(line))!) === line
+
+  const before = linesIn(note).filter((line) => !isBlank(line))
+  // Somebody can have put one line into another, too.
+  const changed = before
+    .filter((line) => !isAsWritten(line))
+    .flatMap((line) => [line, ...elementsWithin(line)])
+    .map((part) => wordsAt(written.get(idOf(part))))
+  // What was cut and pasted has got another id, and older notes have no record of their lines: those go by their words.
+  // An undo can have brought back what was written again since, above that: the lower one stays.
+  const known = new Map(before.map((line) => [written.get(idOf(line)) ?? wordsOf(line), line]))
+  for (const [place, part] of wanted) {
+    const line = [known.get(place), known.get(wordsOf(part))].find((one) => one && !isFromText(one))
+    if (line) settle(place, line)
+    else if (changed.includes(wordsOf(part))) wanted.delete(place)
   }
-  const isAnyLeft = linesIn(note).some(isUntouched)
 
-  const missing = [...places]
-  const removed: string[] = []
+  let lines = linesIn(note)
+  let above: Y.XmlElement | undefined
+  for (const [place, part] of wanted) {
+    const line = standing.get(place) ?? insert(part, above)
+    settle(place, line)
+    // Somebody can have moved it to below another heading.
+    if (isHeading(part) || headingOf(line) === headingOf(above)) above = line
+  }
+
   let below: Y.XmlElement | undefined
-  // An undo can have brought back what was written anew since, above that: the lower one stays.
-  for (const line of linesIn(note).toReversed()) {
-    // What people have written keeps its heading.
-    const isNeeded = line.nodeName === 'heading' && below !== undefined && below.nodeName !== 'heading'
-    if (isUntouched(line) && !takeFrom(missing, originOf(line)) && !isNeeded) {
-      removed.push(wordsOf(line))
+  for (const line of lines.filter((line) => !isBlank(line)).toReversed()) {
+    const isNeeded = isHeading(line) && below && !isHeading(below)
+    if (isFromText(line) || !isAsWritten(line) || isNeeded) below = line
+    else {
       written.delete(idOf(line))
       remove(line)
-    } else if (!isBlank(line)) below = line
-  }
-  const known = isAnyLeft ? [...written.values()].map(wordsAt) : []
-  // What has just stood below another heading is wanted, also if somebody deleted an earlier one.
-  const newLines = new Set(linesIn(text).filter((line) => removed.includes(wordsOf(line)) || !takeFrom(known, wordsOf(line))))
-  const isNew = (block: Y.XmlElement | undefined) => block !== undefined && linesOf(block).some((line) => newLines.has(line))
-
-  const numbers = new Map<Y.XmlElement, number>()
-  weave(note, elementsOf(text))
-  return elementsOf(note)
-    .flatMap(referencesIn)
-    .map((reference, index) => {
-      const number = numbers.get(reference) ?? numberOf(reference)
-      if (numberOf(reference) !== index + 1) reference.setAttribute(NUMBER, (index + 1) as never)
-      return number
-    })
-
-  function weave(parent: Y.XmlFragment, parts: Y.XmlElement[]): void {
-    const rest = elementsOf(parent)
-    let place: Y.XmlElement | undefined
-    for (const [index, part] of parts.entries()) {
-      const standing = rest.find((one) => standsFor(one, part))
-      if (standing) {
-        takeFrom(rest, standing)
-        if (isList(part)) weave(standing, elementsOf(part))
-        else if (isUntouched(standing)) noteNumbers(standing, part)
-        place = standing
-        // A heading that was deleted is needed again above something new.
-      } else if (isNew(part) || (part.nodeName === 'heading' && isNew(parts[index + 1]))) place = insert(parent, part, place)
     }
   }
+  lines = linesIn(note)
 
-  function noteNumbers(standing: Y.XmlElement, part: Y.XmlElement): void {
-    const current = referencesIn(part).map(numberOf)
-    for (const [index, reference] of referencesIn(standing).entries()) numbers.set(reference, current[index]!)
+  // In the text, the references of a line that stays have other numbers.
+  const inText = (line: Y.XmlElement) => (isAsWritten(line) && wanted.get(written.get(idOf(line))!)) || line
+  const numbers = lines.flatMap((line) => referencesIn(inText(line)).map(numberOf))
+  for (const [index, reference] of lines.flatMap(referencesIn).entries()) {
+    if (numberOf(reference) !== index + 1) reference.setAttribute(NUMBER, (index + 1) as never)
+  }
+  return numbers
+
+  function settle(place: string, line: Y.XmlElement): void {
+    standing.set(place, line)
+    if (written.get(idOf(line)) !== place) written.set(idOf(line), place)
   }
 
-  function standsFor(one: Y.XmlElement, part: Y.XmlElement): boolean {
-    if (!isList(part)) return originOf(one) === wanted.get(part)
-    const heading = headingAt(wanted.get(linesOf(part)[0]!))
-    return isList(one) && linesOf(one).some((line) => headingAt(originOf(line)) === heading)
+  /** The text's own heading above a line. People can have put others between them. */
+  function headingOf(line: Y.XmlElement | undefined): Y.XmlElement | undefined {
+    return lines.slice(0, lines.indexOf(line!) + 1).findLast((one) => isHeading(one) && isFromText(one))
   }
 
-  function insert(parent: Y.XmlFragment, part: Y.XmlElement, place: Y.XmlElement | undefined): Y.XmlElement {
-    const siblings = elementsOf(parent)
-    let behind = place
-    for (const next of siblings.slice(place ? siblings.indexOf(place) + 1 : 0)) {
-      const isInText = linesOf(next).some((line) => places.includes(originOf(line)!))
-      if (isInText || (next.nodeName === 'heading' && part.nodeName !== 'heading')) break
-      if (!linesOf(next).every(isBlank)) behind = next
+  function insert(part: Y.XmlElement, above: Y.XmlElement | undefined): Y.XmlElement {
+    let behind = above
+    for (const next of lines.slice(lines.indexOf(above!) + 1)) {
+      const isElsewhere = isHeading(next) || (listOf(behind) && listOf(behind) !== listOf(next))
+      if (isFromText(next) || (isElsewhere && !isHeading(part))) break
+      if (!isBlank(next)) behind = next
     }
-    // What was deleted there comes back in its place when that is undone.
-    let item = behind?._item ?? null
-    for (let next = item ? item.right : parent._start; next?.deleted; next = next.right) item = next
 
-    if (isList(part)) for (const line of linesOf(part)) if (!newLines.has(line)) remove(line)
-    const copy = parent instanceof Y.XmlElement && parent.nodeName === 'taskList' ? asTask(part) : part.clone()
-    parent.insertAfter(item, [copy])
-    for (const [index, line] of linesOf(part).entries()) written.set(idOf(linesOf(copy)[index]!), wanted.get(line)!)
-    return copy
+    const line = putBehind(note, part, behind)
+    lines = linesIn(note)
+    return line
   }
+}
+
+/**
+ * Brings back the lines that were taken out when a note was written anew, but that somebody without a connection had changed. It takes what
+ * the document was before each time, and that late change.
+ */
+export function bringBack(doc: Y.Doc, former: Uint8Array[], late: Uint8Array): void {
+  const note = doc.getXmlFragment(NOTE_FRAGMENT)
+  const written = doc.getMap<string>('writtenLines')
+  // A line that a colleague has deleted is still among those written. Of all others, only their last state counts.
+  const settled = new Set([...written.keys(), ...linesIn(note).map(idOf)])
+  for (const before of former.toReversed()) {
+    const past = new Y.Doc()
+    Y.applyUpdate(past, before)
+    Y.applyUpdate(past, late)
+    let above: Y.XmlElement | undefined
+    for (const line of linesIn(past.getXmlFragment(NOTE_FRAGMENT))) {
+      const id = idOf(line)
+      const place = past.getMap<string>('writtenLines').get(id)
+      const isChanged = wordsAt(place) !== wordsOf(line) && !isBlank(line)
+      if (place && isChanged && !settled.has(id)) {
+        const moved = linesIn(note).find((one) => wordsOf(one) === wordsAt(place))
+        // Their numbers stand for something else by now.
+        for (const reference of referencesIn(line)) remove(reference)
+        putBehind(note, line, moved ?? above)
+        written.set(id, place)
+        if (moved) remove(moved)
+      }
+      settled.add(id)
+      above = linesIn(note).find((one) => idOf(one) === id) ?? above
+    }
+  }
+}
+
+/** An item goes on in the list that stands there. */
+function putBehind(note: Y.XmlFragment, part: Y.XmlElement, behind: Y.XmlElement | undefined): Y.XmlElement {
+  const block = listOf(behind) ?? behind
+  const blocks = elementsOf(note)
+  const list = listOf(part) && [block, blocks[blocks.indexOf(block!) + 1]].find((one) => one && isList(one))
+  const line = listOf(part) ? asItem(part, list) : part.clone()
+  if (list) list.insertAfter(list === block ? behind! : null, [line])
+  else note.insertAfter(block ?? null, [listOf(part) ? asList(line) : line])
+  return line
 }
 
 /** Any program can put anything into a shared note. What is no element stays where it is. */
@@ -112,7 +139,9 @@ function elementsOf(parent: Y.XmlFragment): Y.XmlElement[] {
   return parent.toArray().filter((child) => child instanceof Y.XmlElement)
 }
 
+const isHeading = ({ nodeName }: Y.XmlElement) => nodeName === 'heading'
 const isList = ({ nodeName }: Y.XmlElement) => LISTS.includes(nodeName)
+const listOf = (line: Y.XmlElement | undefined) => (line?.parent instanceof Y.XmlElement ? line.parent : undefined)
 const linesOf = (block: Y.XmlElement) => (isList(block) ? elementsOf(block) : [block])
 const linesIn = (note: Y.XmlFragment) => elementsOf(note).flatMap(linesOf)
 
@@ -140,23 +169,23 @@ function wordsOf(line: Y.XmlElement): string {
     .join('')
 }
 
-/** Where each line stands: its heading's words, and its own. */
-function placesOf(lines: Y.XmlElement[]): Map<Y.XmlElement, string> {
+/** Each line by its place: its heading's words, and its own. */
+function placesIn(text: Y.XmlFragment): Map<string, Y.XmlElement> {
   let heading = ''
-  const places = new Map<Y.XmlElement, string>()
-  for (const line of lines) {
-    if (line.nodeName === 'heading') heading = wordsOf(line)
-    places.set(line, `${heading}\n${wordsOf(line)}`)
+  const places = new Map<string, Y.XmlElement>()
+  for (const line of linesIn(text)) {
+    if (isHeading(line)) heading = wordsOf(line)
+    let place = `${heading}\n${wordsOf(line)}`
+    while (places.has(place)) place = ` ${place}`
+    places.set(place, line)
   }
   return places
 }
 
-const headingAt = (place: string | undefined) => place?.slice(0, place.indexOf('\n'))
 const wordsAt = (place: string | undefined) => place?.slice(place.indexOf('\n') + 1)
 
-function referencesIn(block: Y.XmlElement): Y.XmlElement[] {
-  return partsOf(block).filter((part) => part instanceof Y.XmlElement && part.nodeName === 'citationRef') as Y.XmlElement[]
-}
+const elementsWithin = (block: Y.XmlElement) => partsOf(block).filter((part) => part instanceof Y.XmlElement)
+const referencesIn = (block: Y.XmlElement) => elementsWithin(block).filter(({ nodeName }) => nodeName === 'citationRef')
 
 const numberOf = (reference: Y.XmlElement) => Number(reference.getAttribute(NUMBER))
 
@@ -172,18 +201,18 @@ function remove(line: Y.XmlElement): void {
   if (parent instanceof Y.XmlElement && parent.length === 0) remove(parent)
 }
 
-function asTask(item: Y.XmlElement): Y.XmlElement {
-  const task = new Y.XmlElement('taskItem')
-  task.insert(
+function asItem(line: Y.XmlElement, list: Y.XmlElement | undefined): Y.XmlElement {
+  const item = new Y.XmlElement(list?.nodeName === 'taskList' ? 'taskItem' : 'listItem')
+  item.insert(
     0,
-    elementsOf(item).map((child) => child.clone())
+    elementsOf(line).map((child) => child.clone())
   )
-  return task
+  return item
 }
 
-/** Answers whether it was there. */
-function takeFrom<Item>(list: Item[], item: Item): boolean {
-  const index = list.indexOf(item)
-  if (index >= 0) list.splice(index, 1)
-  return index >= 0
+function asList(item: Y.XmlElement): Y.XmlElement {
+  const list = new Y.XmlElement('bulletList')
+  list.setAttribute('id', crypto.randomUUID())
+  list.insert(0, [item])
+  return list
 }

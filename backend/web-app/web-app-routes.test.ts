@@ -38,7 +38,7 @@ it('shares what was said, without the team’s notes, and only as far as the sha
   expect(text).toContain('<h2>Summary</h2>')
   expect(text).toContain('<h2>Transcript</h2>')
   expect(text).not.toMatch(/<h2>Notes|<a |From the notes|Marcus \(procurement\)/)
-  expect(text).toContain('<h3>Also said</h3>')
+  expect(text).toContain('<h3>From the call</h3>')
   expect((await open(await share(past.id, { include_ai_content: false }))).text).not.toContain('<h2>Summary</h2>')
   for (const limits of [{ expires_at: '2020-01-01T00:00:00Z' }, { authorized_emails: ['dana@tidewell.example'] }])
     expect((await open(await share(past.id, limits))).text).not.toContain('Dana Whitlock')
