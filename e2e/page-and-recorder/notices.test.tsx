@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { meetingClosedNotifier } from '#main/windows/notices/meeting-closed-notifier.ts'
 import { notificationManager } from '#main/windows/notices/notification-manager.ts'
 import { pass, PlayedComputer } from './played-computer.tsx'
 import { microphone } from './scripted-microphone.ts'
@@ -11,7 +12,11 @@ vi.mock('#native/shell/open-url.ts', () => ({ openUrl: async () => {} }))
 
 const SECOND = 1000
 
-beforeEach(() => notices.clear())
+beforeEach(() => {
+  notices.clear()
+  // The tests before count for no limit.
+  notificationManager.dismissAll()
+})
 
 const shown = () => notices.shown.map(({ title }) => title)
 
@@ -56,22 +61,61 @@ it.each([
   expect([shown(), computer.recordedMeeting]).toMatchObject([[], { meetingId: 'note-2' }])
 })
 
-it.each([
-  ['takes the notes', 'is still on', true, { 'note-1': ['Hello'] }],
-  ['takes no notes', 'is over', false, {}]
-])('%s that were wanted while the page asked its user to sign in again, if their call %s', async (_, _state, isInCall, transcripts) => {
+/** What happens while the page asks its user to sign in again, and what is said once it listens. */
+it.each<[what: string, happens: (computer: PlayedComputer) => Promise<void>, notes: Record<string, string[]>]>([
+  ['takes the notes of a call that is still on', () => pass(4.5 * 60 * SECOND), { 'note-1': ['Hello'] }],
+  ['takes no notes when their call is over', (computer) => computer.setInCall(false), {}],
+  [
+    'takes no notes of the next call',
+    async (computer) => {
+      await computer.setInCall(false)
+      await pass(10 * SECOND)
+      await computer.setInCall(true)
+    },
+    {}
+  ],
+  [
+    'takes the notes of a call that went on from its lobby in the browser',
+    async (computer) => {
+      computer.hold()
+      await pass(8 * SECOND)
+      computer.hold('teams')
+      await pass(60 * SECOND)
+    },
+    { 'note-1': ['Hello'] }
+  ]
+])('%s, wanted before its page could take them', async (what, happens, notes) => {
   const computer = await PlayedComputer.start({ isPageOpen: false })
   await computer.followMeetings()
-  await computer.setInCall(true)
+  computer.hold(what.includes('lobby') ? 'chrome' : 'zoom')
+  await pass(2 * SECOND)
   notices.press()
   await pass(60 * SECOND)
   // Nobody is told of calls without a sign-in.
   notificationManager.stopAll()
-  await computer.setInCall(isInCall)
+  await happens(computer)
   await pass(10 * SECOND)
   await computer.openPage()
   await pass(SECOND)
   microphone.say('Hello')
   await pass(SECOND)
-  expect(computer.transcripts).toEqual(transcripts)
+  await computer.setInCall(false)
+  await pass(8 * SECOND)
+  await computer.setInCall(true)
+  microphone.say('I am the next customer')
+  await pass(SECOND)
+  expect(computer.transcripts).toEqual(notes)
+})
+
+it('opens the meeting that was asked for before the page listened, though the call is over by then', async () => {
+  const computer = await PlayedComputer.start({ isPageOpen: false })
+  await computer.followMeetings()
+  await computer.setInCall(true)
+  meetingClosedNotifier.schedule({ meetingId: 'haldane', meetingTitle: 'Haldane', delayMs: 0, reason: 'meeting_closed' })
+  await pass()
+  notices.press('view_meeting')
+  await computer.setInCall(false)
+  await pass(60 * SECOND)
+  await computer.openPage()
+  expect(computer.path).toBe('/meetings/haldane')
 })
