@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { recordingService } from '#main/recording/recording-service.ts'
 import { meetingClosedNotifier } from '#main/windows/notices/meeting-closed-notifier.ts'
 import { notificationManager } from '#main/windows/notices/notification-manager.ts'
 import { pass, PlayedComputer } from './played-computer.tsx'
@@ -42,9 +43,11 @@ it('reminds after a restart of the meetings that are still to be recorded, and n
 })
 
 it.each([
-  ['while the last words of the other one are written down', 15, ['Meeting detected']],
-  ['afterwards', 0, ['You left the meeting', 'Meeting detected']]
-])('does not say that the recording has stopped over the next one, begun %s', async (_, seconds, offered) => {
+  ['while the last words of the other one are written down', 15, 'answers', ['Meeting detected']],
+  ['afterwards', 0, 'answers', ['You left the meeting', 'Meeting detected']],
+  ['without a connection', 0, 'unreachable', ['You left the meeting', 'Meeting detected']],
+  ['while the backend is silent', 0, 'silence', ['You left the meeting', 'Meeting detected']]
+] as const)('does not say that the recording has stopped over the next one, begun %s', async (_, seconds, backend, offered) => {
   const computer = await PlayedComputer.start()
   computer.tellsOfEnds = true
   await computer.followMeetings()
@@ -56,13 +59,16 @@ it.each([
   await pass(4 * SECOND)
   await computer.setInCall(true)
   expect(shown()).toEqual(offered)
+  computer.backend = backend
   notices.press()
+  await pass(SECOND)
+  expect(shown()).toEqual([])
   await pass(10 * SECOND)
-  expect([shown(), computer.recordedMeeting]).toMatchObject([[], { meetingId: 'note-2' }])
+  expect([shown(), recordingService.recordings.heard?.facts.mode]).toEqual([[], 'adhoc'])
 })
 
 /** What happens while the page asks its user to sign in again, and what is said once it listens. */
-it.each<[what: string, happens: (computer: PlayedComputer) => Promise<void>, notes: Record<string, string[]>]>([
+it.each<[what: string, happens: (computer: PlayedComputer) => Promise<unknown>, notes: Record<string, string[]>]>([
   ['takes the notes of a call that is still on', () => pass(4.5 * 60 * SECOND), { 'note-1': ['Hello'] }],
   ['takes no notes when their call is over', (computer) => computer.setInCall(false), {}],
   [

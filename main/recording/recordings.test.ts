@@ -63,6 +63,7 @@ beforeEach(() => {
     account: () => account,
     readEchoCancellationWishes: () => ({}) as EchoCancellationWishes,
     write: (...start) => work.write(...start),
+    onHeard: () => {},
     onWriting: () => {},
     finish: (ended) => work.finish(ended),
     onWritten: () => {}

@@ -53,6 +53,8 @@ export interface RecordingsParts {
   readEchoCancellationWishes: () => EchoCancellationWishes
   /** Resolves when the recording is being written down. Once the signal aborts it gives up. After a failure nothing of it is left running. */
   write: (recording: Recording, request: RecordingStart, signal: AbortSignal) => Promise<Writing>
+  /** The microphone has been opened for a recording, with a connection or without. */
+  onHeard: () => void
   onWriting: (writing: Writing) => void
   /** Resolves when the last words are here, or will not come. It never fails. */
   finish: (writing: Writing) => Promise<void>
@@ -495,10 +497,13 @@ export class Recordings {
   #openOrCloseMicrophone(): void {
     const { heard } = this
     if (!heard || heard.writing || this.#isClosed) return
-    const { account, provider, readEchoCancellationWishes } = this.#parts
+    const { account, provider, readEchoCancellationWishes, onHeard } = this.#parts
     const isHeard = (!heard.need || isHeardMeanwhile(heard.interruption)) && heard.facts.account === account()
     if (!isHeard) heard.hearing?.close()
-    else if (!heard.hearing?.isOpen) heard.hearing = provider.hear(readEchoCancellationWishes(), heard.sound)
+    else if (!heard.hearing?.isOpen) {
+      heard.hearing = provider.hear(readEchoCancellationWishes(), heard.sound)
+      onHeard()
+    }
   }
 
   #lookAfter(delayMs: number): void {

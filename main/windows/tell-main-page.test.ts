@@ -58,19 +58,16 @@ it.each([
   ['ann', 'acme', 1],
   ['ben', 'acme', 0],
   ['ann', 'other', 0]
-])(
-  'tells a page to which %s of %s has signed in an hour later what Ann of Acme still wanted %i times',
-  async (userId, orgId, count) => {
-    storeSession({ token: 't', userId: 'ann', orgId: 'acme', userEmail: '' })
-    const told = tellMainPagePatiently(() => () => {}, CREATE_NOTE)
-    await vi.advanceTimersByTimeAsync(60 * 60_000)
-    storeSession({ token: 't', userId, orgId, userEmail: '' })
-    window.says('renderer:ready')
-    await told
-    clearStoredSession()
-    expect(window.heard(CREATE_NOTE)).toHaveLength(count)
-  }
-)
+])('tells a page to which %s of %s has signed in an hour later what Ann of Acme still wanted %i times', async (userId, orgId, count) => {
+  storeSession({ token: 't', userId: 'ann', orgId: 'acme', userEmail: '' })
+  const told = tellMainPagePatiently(() => () => {}, CREATE_NOTE)
+  await vi.advanceTimersByTimeAsync(60 * 60_000)
+  storeSession({ token: 't', userId, orgId, userEmail: '' })
+  window.says('renderer:ready')
+  await told
+  clearStoredSession()
+  expect(window.heard(CREATE_NOTE)).toHaveLength(count)
+})
 
 it('gives up after ten seconds', async () => {
   const told = tellMainPage(CREATE_NOTE).catch(String)
