@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { recordingService } from '#main/recording/recording-service.ts'
 import { meetingClosedNotifier } from '#main/windows/notices/meeting-closed-notifier.ts'
+import { registerNotificationAdapters } from '#main/windows/notices/notification-adapters.ts'
 import { notificationManager } from '#main/windows/notices/notification-manager.ts'
 import { pass, PlayedComputer } from './played-computer.tsx'
 import { microphone } from './scripted-microphone.ts'
@@ -21,10 +22,11 @@ beforeEach(() => {
 
 const shown = () => notices.shown.map(({ title }) => title)
 
-/** The next start knows of no earlier notice. */
+/** The next start of the app knows of no earlier notice, nor of what its sources had in mind. */
 async function restart(): Promise<void> {
   notificationManager.stopAll()
   notices.clear()
+  registerNotificationAdapters()
   notificationManager.startAll()
   await pass(SECOND)
 }
@@ -40,6 +42,35 @@ it('reminds after a restart of the meetings that are still to be recorded, and n
   await pass(30 * SECOND)
   await restart()
   expect(notices.titles).toEqual(['missed', 'shared'])
+})
+
+it('reminds after a restart of no meeting that was left without a connection', async () => {
+  const computer = await PlayedComputer.start()
+  await computer.followMeetings({ id: 'left', from: 0, to: 30 })
+  await computer.pressTakeNotes('left')
+  microphone.say('Hello')
+  await pass(60 * SECOND)
+  computer.setOnline(false)
+  await computer.press('stop')
+  await restart()
+  expect(notices.titles).toEqual([])
+})
+
+it.each([
+  ['the same app', 'zoom', 'Haldane'],
+  ['another app', 'chrome', 'Meeting detected']
+] as const)('knows after a restart whether the next call, in %s, is of the meeting that was left', async (_, app, title) => {
+  const computer = await PlayedComputer.start()
+  await computer.followMeetings({ id: 'Haldane', from: 0, to: 30 })
+  await computer.setInCall(true)
+  notices.press()
+  await pass(60 * SECOND)
+  await computer.setInCall(false)
+  await pass(30 * SECOND)
+  await restart()
+  computer.hold(app)
+  await pass(2 * SECOND)
+  expect(notices.titles).toEqual([title])
 })
 
 it.each([

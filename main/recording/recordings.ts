@@ -14,6 +14,7 @@ import type { GatewayRecordingProvider } from '../transcription/gateway-recordin
 import type { EchoCancellationWishes } from '../transcription/hearing.ts'
 import type { ProviderEvents } from '../transcription/provider-events.ts'
 import type { PageDelivery } from './page-delivery.ts'
+import { findRecorded, noteRecorded, type RecordedMeeting } from './recorded-meetings.ts'
 import { watchUnrecorded } from './recording-watch.ts'
 import { Recording, type RecordingFacts, recordingFactsSchema, type RecordingStart } from './recording.ts'
 import type { Writing } from './writing.ts'
@@ -101,6 +102,11 @@ export class Recordings {
   /** The recording that ended last, until its last word is written down. */
   get left(): Recording | undefined {
     return this.#all.findLast(({ end }) => end)
+  }
+
+  /** How the user's last recording of this meeting ended, also in an earlier run of the app. */
+  findLast(meetingId: string): RecordedMeeting | undefined {
+    return findRecorded(meetingId, this.#parts.account())
   }
 
   get writing(): Writing | undefined {
@@ -252,6 +258,7 @@ export class Recordings {
     // Nobody can mend that in mid-call, and what was said may be taken later.
     if (isRefused) {
       written.end = 'stop'
+      this.#remember(written)
       written.sound.keep()
     }
     this.#written(written, running)
@@ -325,6 +332,7 @@ export class Recordings {
   /** Nothing begins any more. What waits comes back with the next start of the app. */
   close(): void {
     this.#isClosed = true
+    if (this.heard) this.#remember(this.heard)
     clearTimeout(this.#nextLook)
     this.#noteRefusedStart(undefined)
     for (const recording of this.#all) {
@@ -462,14 +470,21 @@ export class Recordings {
     recording.end = reason
     recording.watch?.stop()
     hearing?.close()
+    const isMistake = !facts.hasBegun && sound.lengthMs < SHORTEST_WISH_MS
+    if (!isMistake) this.#remember(recording)
     // The app may crash before it is written down.
     sound.keep()
     this.#putLast(recording)
     if (writing) return detach(this.#finish(recording, writing), 'end a recording')
     const { meetingId, meetingTitle } = facts
     if (meetingId !== null) this.#parts.page.sendToRenderer('recording:unwanted', { meetingId, meetingTitle, reason, wasHeard })
-    const isMistake = !facts.hasBegun && sound.lengthMs < SHORTEST_WISH_MS
     if (isMistake || sound.isEmpty) this.#remove(recording)
+  }
+
+  #remember({ facts: { meetingId, account }, end, watch }: Recording): void {
+    if (meetingId === null) return
+    const app = watch?.call.current?.app ?? findRecorded(meetingId, account)?.app
+    noteRecorded(meetingId, { account, app, leftAt: end && Date.now() })
   }
 
   #putLast(recording: Recording): void {

@@ -25,7 +25,7 @@ export interface MeetingDetectionAdapterParts {
   /** Whether the user wants to hear of meetings. */
   isEnabled: () => boolean
   calls: Calls
-  recordings: Pick<Recordings, 'heard' | 'left'>
+  recordings: Pick<Recordings, 'heard' | 'left' | 'findLast'>
   /** Whether the calendar has still to answer for the first time. */
   isCalendarAwaited: () => boolean
   /** The last one is of a meeting that is over, whatever the calendar says. */
@@ -44,8 +44,6 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   /** The user has just gone into a meeting from its reminder; a call that begins until then is that one. */
   #joiningUntil = 0
   #joinedMeetingId: string | undefined
-  /** The app in which each meeting was recorded last. */
-  readonly #recordedIn = new Map<string, string>()
 
   constructor(parts: MeetingDetectionAdapterParts) {
     this.#parts = parts
@@ -94,8 +92,6 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   #look(): void {
     if (!this.#parts.isEnabled()) return this.#forgetCalls()
     const call = this.#parts.calls.current
-    const recordedId = this.#parts.recordings.heard?.facts.meetingId
-    if (call?.isRecorded && recordedId) this.#recordedIn.set(recordedId, call.app)
     if (call === this.#call) return
     if (this.#call) this.#withdrawPrompt()
     this.#call = call
@@ -165,10 +161,10 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
 
   /** Whether this meeting was recorded and left in another app, so that a call in this one is somebody else's. */
   #wasElsewhere({ meetingId }: EligibleEventSnapshot, app: string): boolean {
-    const { heard, left } = this.#parts.recordings
-    if (heard?.isOf(meetingId)) return false
-    const recordedIn = this.#recordedIn.get(meetingId)
-    return recordedIn ? recordedIn !== app : left?.isOf(meetingId) === true
+    const { recordings } = this.#parts
+    if (recordings.heard?.isOf(meetingId)) return false
+    const recordedIn = recordings.findLast(meetingId)?.app
+    return recordedIn ? recordedIn !== app : recordings.left?.isOf(meetingId) === true
   }
 
   #forgetCalls(): void {
