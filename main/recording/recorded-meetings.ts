@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { settings } from '../core/storage.ts'
 
 const KEY = 'recording.meetings'
@@ -18,7 +19,10 @@ export function findRecorded(meetingId: string, account: string): RecordedMeetin
   return meeting?.account === account ? meeting : undefined
 }
 
-export function noteRecorded(meetingId: string, meeting: RecordedMeeting): void {
+export function noteRecorded(meetingId: string, { account, ...news }: RecordedMeeting): void {
+  const known = findRecorded(meetingId, account)
+  const meeting = { ...known, account, ...news }
+  if (isDeepStrictEqual(meeting, known)) return
   const others = Object.entries(remembered()).filter(([other]) => other !== meetingId)
   settings().set(KEY, { ...Object.fromEntries(others.slice(1 - MAX_REMEMBERED)), [meetingId]: meeting })
 }

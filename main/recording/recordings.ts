@@ -104,9 +104,15 @@ export class Recordings {
     return this.#all.findLast(({ end }) => end)
   }
 
-  /** How the user's last recording of this meeting ended, also in an earlier run of the app. */
+  /** What is known of the user's last recording of this meeting, also of one in an earlier run of the app. */
   findLast(meetingId: string): RecordedMeeting | undefined {
     return findRecorded(meetingId, this.#parts.account())
+  }
+
+  /** The app in which a meeting was recorded last. */
+  readonly apps = {
+    get: (meetingId: string) => this.findLast(meetingId)?.app,
+    set: (meetingId: string, app: string) => noteRecorded(meetingId, { account: this.#parts.account(), app })
   }
 
   get writing(): Writing | undefined {
@@ -481,10 +487,8 @@ export class Recordings {
     if (isMistake || sound.isEmpty) this.#remove(recording)
   }
 
-  #remember({ facts: { meetingId, account }, end, watch }: Recording): void {
-    if (meetingId === null) return
-    const app = watch?.call.current?.app ?? findRecorded(meetingId, account)?.app
-    noteRecorded(meetingId, { account, app, leftAt: end && Date.now() })
+  #remember({ facts: { meetingId, account }, end }: Recording): void {
+    if (meetingId !== null) noteRecorded(meetingId, { account, leftAt: end && Date.now() })
   }
 
   #putLast(recording: Recording): void {

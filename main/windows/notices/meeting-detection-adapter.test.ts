@@ -6,7 +6,6 @@ import { Calls } from '../../meetings/call/calls.ts'
 import { RecordedCall } from '../../meetings/call/recorded-call.ts'
 import { meetingDetectionService } from '../../meetings/detection/meeting-detection-service.ts'
 import { Recording, type RecordingFacts } from '../../recording/recording.ts'
-import type { Recordings } from '../../recording/recordings.ts'
 import type { SoundLog } from '../../transcription/sound-log.ts'
 import { MeetingDetectionAdapter } from './meeting-detection-adapter.ts'
 import { resolveMeetingPromptStrategy } from './meeting-prompt-strategy.ts'
@@ -26,7 +25,7 @@ const findDemo = (_atMs: number, _app: unknown, otherThan?: string | null) => (o
 let isEnabled: boolean
 let hasMicrophone: boolean
 let isCalendarAwaited: boolean
-let recordings: Record<'heard' | 'left', Recording | undefined> & Pick<Recordings, 'findLast'>
+let recordings: Record<'heard' | 'left', Recording | undefined>
 let calls: Calls
 let prompts: MeetingDetectionAdapter
 
@@ -39,7 +38,7 @@ beforeEach(() => {
   for (const collaborator of [notify, dismiss, findLikelyMeeting]) collaborator.mockReset()
   isEnabled = hasMicrophone = true
   isCalendarAwaited = false
-  recordings = { heard: undefined, left: undefined, findLast: () => undefined }
+  recordings = { heard: undefined, left: undefined }
   calls = new Calls(meetingDetectionService, async () => hasMicrophone)
   prompts = new MeetingDetectionAdapter({
     notify,

@@ -25,7 +25,9 @@ export interface MeetingDetectionAdapterParts {
   /** Whether the user wants to hear of meetings. */
   isEnabled: () => boolean
   calls: Calls
-  recordings: Pick<Recordings, 'heard' | 'left' | 'findLast'>
+  recordings: Pick<Recordings, 'heard' | 'left'>
+  /** The app in which each meeting was recorded last. */
+  recordedIn?: { get: (meetingId: string) => string | undefined; set: (meetingId: string, app: string) => unknown }
   /** Whether the calendar has still to answer for the first time. */
   isCalendarAwaited: () => boolean
   /** The last one is of a meeting that is over, whatever the calendar says. */
@@ -35,7 +37,7 @@ export interface MeetingDetectionAdapterParts {
 /** Offers to take notes when a meeting app or a browser begins to use the microphone: once for each call. */
 export class MeetingDetectionAdapter implements NotificationAdapter {
   readonly sourceId = 'meeting_detection'
-  readonly #parts: MeetingDetectionAdapterParts
+  readonly #parts: MeetingDetectionAdapterParts & Required<Pick<MeetingDetectionAdapterParts, 'recordedIn'>>
   #stopFollowingCalls: (() => void) | undefined
   #call: Call | undefined
   /** The calls of which the user has heard, or did not want to. */
@@ -46,7 +48,7 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   #joinedMeetingId: string | undefined
 
   constructor(parts: MeetingDetectionAdapterParts) {
-    this.#parts = parts
+    this.#parts = { recordedIn: new Map(), ...parts }
   }
 
   start(): void {
@@ -92,6 +94,8 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   #look(): void {
     if (!this.#parts.isEnabled()) return this.#forgetCalls()
     const call = this.#parts.calls.current
+    const recordedId = this.#parts.recordings.heard?.facts.meetingId
+    if (call?.isRecorded && recordedId) this.#parts.recordedIn.set(recordedId, call.app)
     if (call === this.#call) return
     if (this.#call) this.#withdrawPrompt()
     this.#call = call
@@ -161,10 +165,10 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
 
   /** Whether this meeting was recorded and left in another app, so that a call in this one is somebody else's. */
   #wasElsewhere({ meetingId }: EligibleEventSnapshot, app: string): boolean {
-    const { recordings } = this.#parts
+    const { recordings, recordedIn } = this.#parts
     if (recordings.heard?.isOf(meetingId)) return false
-    const recordedIn = recordings.findLast(meetingId)?.app
-    return recordedIn ? recordedIn !== app : recordings.left?.isOf(meetingId) === true
+    const lastApp = recordedIn.get(meetingId)
+    return lastApp ? lastApp !== app : recordings.left?.isOf(meetingId) === true
   }
 
   #forgetCalls(): void {
