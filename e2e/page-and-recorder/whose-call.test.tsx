@@ -405,6 +405,7 @@ it.each<[what: string, app: App, seconds: number, length: number]>([
   ['while the last call is on in the same browser', 'chrome', 600, 600],
   ['for a short call while the last one is on in the same browser', 'chrome', 600, 240],
   ['by somebody who is in the call already', 'zoom', 15, 600],
+  ['by somebody who is in a short call already', 'zoom', 15, 240],
   ['by somebody who is in a short call already, in a browser', 'chrome', 40, 240]
 ])('ends with its call what “Join meeting” began %s', async (_, app, seconds, length) => {
   await computer.followMeetings({ id: 'planned', from: seconds / 60 + 2, to: 60, provider: 'Google Meet' })

@@ -13,6 +13,8 @@ const LONGEST_LOOK_INTERVAL_MS = 5000
 const LONGEST_LEAVING_MS = 6 * 60_000
 /** In a browser the next call begins in another tab, and the microphone tells nothing of that. What goes on for longer there is the next. */
 const LONGEST_TAB_CHANGE_MS = 2 * 60_000
+/** Who has been in a meeting app's call for less is where they want to go, and presses only for the notes. */
+const SHORTEST_CALL_TO_LEAVE_MS = 30_000
 
 type MeetingDetection = Pick<typeof meetingDetectionService, 'on' | 'off' | 'start' | 'stop'>
 
@@ -56,6 +58,8 @@ export class Calls extends EventEmitter<{ update: [update: DetectionUpdate] }> {
   /** The user goes into another call. The end of those that are on is not its end. */
   leaveAll(): void {
     for (const call of this.all) {
+      const isInApp = call.likelihood === LIKELIHOOD.meetingApp && !call.isChat
+      if (isInApp && !call.hasLasted(SHORTEST_CALL_TO_LEAVE_MS)) continue
       call.leavingUntil = Date.now() + (call.likelihood === LIKELIHOOD.browser ? LONGEST_TAB_CHANGE_MS : LONGEST_LEAVING_MS)
     }
   }
