@@ -1,4 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { recordingService } from '#main/recording/recording-service.ts'
+import { meetingClosedNotifier } from '#main/windows/notices/meeting-closed-notifier.ts'
+import { registerNotificationAdapters } from '#main/windows/notices/notification-adapters.ts'
 import { notificationManager } from '#main/windows/notices/notification-manager.ts'
 import { pass, PlayedComputer } from './played-computer.tsx'
 import { microphone } from './scripted-microphone.ts'
@@ -11,14 +14,19 @@ vi.mock('#native/shell/open-url.ts', () => ({ openUrl: async () => {} }))
 
 const SECOND = 1000
 
-beforeEach(() => notices.clear())
+beforeEach(() => {
+  notices.clear()
+  // The tests before count for no limit.
+  notificationManager.dismissAll()
+})
 
 const shown = () => notices.shown.map(({ title }) => title)
 
-/** The next start knows of no earlier notice. */
+/** The next start of the app knows of no earlier notice, nor of what its sources had in mind. */
 async function restart(): Promise<void> {
   notificationManager.stopAll()
   notices.clear()
+  registerNotificationAdapters()
   notificationManager.startAll()
   await pass(SECOND)
 }
@@ -36,10 +44,41 @@ it('reminds after a restart of the meetings that are still to be recorded, and n
   expect(notices.titles).toEqual(['missed', 'shared'])
 })
 
+it('reminds after a restart of no meeting that was left without a connection', async () => {
+  const computer = await PlayedComputer.start()
+  await computer.followMeetings({ id: 'left', from: 0, to: 30 })
+  await computer.pressTakeNotes('left')
+  microphone.say('Hello')
+  await pass(60 * SECOND)
+  computer.setOnline(false)
+  await computer.press('stop')
+  await restart()
+  expect(notices.titles).toEqual([])
+})
+
 it.each([
-  ['while the last words of the other one are written down', 15, ['Meeting detected']],
-  ['afterwards', 0, ['You left the meeting', 'Meeting detected']]
-])('does not say that the recording has stopped over the next one, begun %s', async (_, seconds, offered) => {
+  ['the same app', 'zoom', 'Haldane'],
+  ['another app', 'chrome', 'Meeting detected']
+] as const)('knows after a restart whether the next call, in %s, is of the meeting that was left', async (_, app, title) => {
+  const computer = await PlayedComputer.start()
+  await computer.followMeetings({ id: 'Haldane', from: 0, to: 30 })
+  await computer.setInCall(true)
+  notices.press()
+  await pass(60 * SECOND)
+  await computer.setInCall(false)
+  await pass(30 * SECOND)
+  await restart()
+  computer.hold(app)
+  await pass(2 * SECOND)
+  expect(notices.titles).toEqual([title])
+})
+
+it.each([
+  ['while the last words of the other one are written down', 15, 'answers', ['Meeting detected']],
+  ['afterwards', 0, 'answers', ['You left the meeting', 'Meeting detected']],
+  ['without a connection', 0, 'unreachable', ['You left the meeting', 'Meeting detected']],
+  ['while the backend is silent', 0, 'silence', ['You left the meeting', 'Meeting detected']]
+] as const)('does not say that the recording has stopped over the next one, begun %s', async (_, seconds, backend, offered) => {
   const computer = await PlayedComputer.start()
   computer.tellsOfEnds = true
   await computer.followMeetings()
@@ -51,27 +90,69 @@ it.each([
   await pass(4 * SECOND)
   await computer.setInCall(true)
   expect(shown()).toEqual(offered)
+  computer.backend = backend
   notices.press()
+  await pass(SECOND)
+  expect(shown()).toEqual([])
   await pass(10 * SECOND)
-  expect([shown(), computer.recordedMeeting]).toMatchObject([[], { meetingId: 'note-2' }])
+  expect([shown(), recordingService.recordings.heard?.facts.mode]).toEqual([[], 'adhoc'])
 })
 
-it.each([
-  ['takes the notes', 'is still on', true, { 'note-1': ['Hello'] }],
-  ['takes no notes', 'is over', false, {}]
-])('%s that were wanted while the page asked its user to sign in again, if their call %s', async (_, _state, isInCall, transcripts) => {
+/** What happens while the page asks its user to sign in again, and what is said once it listens. */
+it.each<[what: string, happens: (computer: PlayedComputer) => Promise<unknown>, notes: Record<string, string[]>]>([
+  ['takes the notes of a call that is still on', () => pass(4.5 * 60 * SECOND), { 'note-1': ['Hello'] }],
+  ['takes no notes when their call is over', (computer) => computer.setInCall(false), {}],
+  [
+    'takes no notes of the next call',
+    async (computer) => {
+      await computer.setInCall(false)
+      await pass(10 * SECOND)
+      await computer.setInCall(true)
+    },
+    {}
+  ],
+  [
+    'takes the notes of a call that went on from its lobby in the browser',
+    async (computer) => {
+      computer.hold()
+      await pass(8 * SECOND)
+      computer.hold('teams')
+      await pass(60 * SECOND)
+    },
+    { 'note-1': ['Hello'] }
+  ]
+])('%s, wanted before its page could take them', async (what, happens, notes) => {
   const computer = await PlayedComputer.start({ isPageOpen: false })
   await computer.followMeetings()
-  await computer.setInCall(true)
+  computer.hold(what.includes('lobby') ? 'chrome' : 'zoom')
+  await pass(2 * SECOND)
   notices.press()
   await pass(60 * SECOND)
   // Nobody is told of calls without a sign-in.
   notificationManager.stopAll()
-  await computer.setInCall(isInCall)
+  await happens(computer)
   await pass(10 * SECOND)
   await computer.openPage()
   await pass(SECOND)
   microphone.say('Hello')
   await pass(SECOND)
-  expect(computer.transcripts).toEqual(transcripts)
+  await computer.setInCall(false)
+  await pass(8 * SECOND)
+  await computer.setInCall(true)
+  microphone.say('I am the next customer')
+  await pass(SECOND)
+  expect(computer.transcripts).toEqual(notes)
+})
+
+it('opens the meeting that was asked for before the page listened, though the call is over by then', async () => {
+  const computer = await PlayedComputer.start({ isPageOpen: false })
+  await computer.followMeetings()
+  await computer.setInCall(true)
+  meetingClosedNotifier.schedule({ meetingId: 'haldane', meetingTitle: 'Haldane', delayMs: 0, reason: 'meeting_closed' })
+  await pass()
+  notices.press('view_meeting')
+  await computer.setInCall(false)
+  await pass(60 * SECOND)
+  await computer.openPage()
+  expect(computer.path).toBe('/meetings/haldane')
 })

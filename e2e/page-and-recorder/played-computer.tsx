@@ -131,6 +131,7 @@ export class PlayedComputer {
     useRecordingReplacementStore.getState().clear()
     useOwnRecordingsStore.setState({ byMeetingId: {} })
     calls.all = []
+    settings().delete('recording.meetings')
     const computer = new PlayedComputer()
     const polls = setInterval(() => computer.#poll(), 1000)
     let waiting: RecordingInterruption[] = []

@@ -11,9 +11,9 @@ export const notices = {
   executeAction: (() => {}) as ExecuteAction,
 
   /** "Take notes", or "Join meeting" on the reminder of a meeting that has a link, of the notice that came last. */
-  press(): void {
+  press(button = 'transcribe_on_desktop'): void {
     const record = this.shown.pop()
-    if (record) this.executeAction(record, resolveAction(record, 'transcribe_on_desktop')!)
+    if (record) this.executeAction(record, resolveAction(record, button)!)
   },
 
   clear(): void {

@@ -163,6 +163,17 @@ describe.each<[kind: string, table: [what: string, steps: Step[], transcripts: R
         { 'note-1': '1' }
       ],
       [
+        'that is a talk with colleagues, beside a telephone in a tab, and not the next one',
+        [
+          [['firefox'], 900],
+          [['firefox', 'slack'], 300, 'New note'],
+          [['firefox'], 60],
+          [['firefox', 'zoom'], 600],
+          [['firefox'], 60]
+        ],
+        { 'note-1': '1' }
+      ],
+      [
         'whose app changes the headset beside a telephone in a tab',
         [
           [['zoom'], 600, 'Take notes'],
@@ -390,17 +401,20 @@ it.each<[what: string, steps: Step[]]>([
   expect(notices.titles).toHaveLength(3)
 })
 
-it.each<[what: string, app: App, seconds: number]>([
-  ['while the last call is on in the same browser', 'chrome', 600],
-  ['by somebody who is in the call already', 'zoom', 15]
-])('ends with its call what “Join meeting” began %s', async (_, app, seconds) => {
+it.each<[what: string, app: App, seconds: number, length: number]>([
+  ['while the last call is on in the same browser', 'chrome', 600, 600],
+  ['for a short call while the last one is on in the same browser', 'chrome', 600, 240],
+  ['by somebody who is in the call already', 'zoom', 15, 600],
+  ['by somebody who is in a short call already', 'zoom', 15, 240],
+  ['by somebody who is in a short call already, in a browser', 'chrome', 40, 240]
+])('ends with its call what “Join meeting” began %s', async (_, app, seconds, length) => {
   await computer.followMeetings({ id: 'planned', from: seconds / 60 + 2, to: 60, provider: 'Google Meet' })
   computer.hold(app)
   await pass((seconds + 4) * SECOND)
   notices.press()
   expect(
     await play([
-      [[app], 600],
+      [[app], length],
       [[], 20],
       [['chrome'], 300]
     ])

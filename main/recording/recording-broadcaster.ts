@@ -6,12 +6,15 @@ import { log } from './recording-log.ts'
 /** What only the main process hears. */
 export const RECORDING_SERVICE_EVENTS = {
   MAIN_WINDOW_CHANGED: 'recording-service:main-window-changed',
+  /** The microphone has been opened for a recording. Without a connection, its start comes later. */
+  HEARD: 'recording-service:heard',
   CLEANUP: 'recording-service:cleanup'
 } as const
 
-/** The events that the page gets, under the same names, and two for the main process alone. */
+/** The events that the page gets, under the same names, and those for the main process alone. */
 export type RecordingServiceEvents = { [C in RecordingChannel]: [RecordingPayload<C>] } & {
   [RECORDING_SERVICE_EVENTS.MAIN_WINDOW_CHANGED]: [AppWindow]
+  [RECORDING_SERVICE_EVENTS.HEARD]: []
   [RECORDING_SERVICE_EVENTS.CLEANUP]: []
 }
 

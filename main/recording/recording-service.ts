@@ -73,6 +73,7 @@ export class RecordingService extends RecordingBroadcaster {
       ...parts,
       page: this.delivery,
       write: (recording, request, signal) => this.#write(recording, request, signal),
+      onHeard: () => this.emitToAll(RECORDING_SERVICE_EVENTS.HEARD),
       onWriting: (writing) => this.#onWriting(writing),
       finish: (writing) => this.#finish(writing),
       onWritten: (writing, end) => this.#onWritten(writing, end)

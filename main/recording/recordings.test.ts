@@ -1,4 +1,8 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { app } from '#native/shell/app.ts'
 import type { RecordingInterruption, RecordingNeed } from '#shared/recording/recording-events.ts'
 import { Calls } from '../meetings/call/calls.ts'
 import { RecordedCall } from '../meetings/call/recorded-call.ts'
@@ -30,6 +34,8 @@ let writing: Partial<Writing>
 let work: Pick<RecordingsParts, 'write' | 'finish'>
 
 const noise = { isEmpty: true, lengthMs: 0, clear: () => {}, keep: () => {}, putBefore: () => {} } as unknown as SoundLog
+
+app.setPath('userData', mkdtempSync(join(tmpdir(), 'recordings-')))
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -63,6 +69,7 @@ beforeEach(() => {
     account: () => account,
     readEchoCancellationWishes: () => ({}) as EchoCancellationWishes,
     write: (...start) => work.write(...start),
+    onHeard: () => {},
     onWriting: () => {},
     finish: (ended) => work.finish(ended),
     onWritten: () => {}

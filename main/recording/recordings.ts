@@ -14,6 +14,7 @@ import type { GatewayRecordingProvider } from '../transcription/gateway-recordin
 import type { EchoCancellationWishes } from '../transcription/hearing.ts'
 import type { ProviderEvents } from '../transcription/provider-events.ts'
 import type { PageDelivery } from './page-delivery.ts'
+import { findRecorded, noteRecorded, type RecordedMeeting } from './recorded-meetings.ts'
 import { watchUnrecorded } from './recording-watch.ts'
 import { Recording, type RecordingFacts, recordingFactsSchema, type RecordingStart } from './recording.ts'
 import type { Writing } from './writing.ts'
@@ -53,6 +54,8 @@ export interface RecordingsParts {
   readEchoCancellationWishes: () => EchoCancellationWishes
   /** Resolves when the recording is being written down. Once the signal aborts it gives up. After a failure nothing of it is left running. */
   write: (recording: Recording, request: RecordingStart, signal: AbortSignal) => Promise<Writing>
+  /** The microphone has been opened for a recording, with a connection or without. */
+  onHeard: () => void
   onWriting: (writing: Writing) => void
   /** Resolves when the last words are here, or will not come. It never fails. */
   finish: (writing: Writing) => Promise<void>
@@ -99,6 +102,17 @@ export class Recordings {
   /** The recording that ended last, until its last word is written down. */
   get left(): Recording | undefined {
     return this.#all.findLast(({ end }) => end)
+  }
+
+  /** What is known of the user's last recording of this meeting, also of one in an earlier run of the app. */
+  findLast(meetingId: string): RecordedMeeting | undefined {
+    return findRecorded(meetingId, this.#parts.account())
+  }
+
+  /** The app in which a meeting was recorded last. */
+  readonly apps = {
+    get: (meetingId: string) => this.findLast(meetingId)?.app,
+    set: (meetingId: string, app: string) => noteRecorded(meetingId, { account: this.#parts.account(), app })
   }
 
   get writing(): Writing | undefined {
@@ -250,6 +264,7 @@ export class Recordings {
     // Nobody can mend that in mid-call, and what was said may be taken later.
     if (isRefused) {
       written.end = 'stop'
+      this.#remember(written)
       written.sound.keep()
     }
     this.#written(written, running)
@@ -323,6 +338,7 @@ export class Recordings {
   /** Nothing begins any more. What waits comes back with the next start of the app. */
   close(): void {
     this.#isClosed = true
+    if (this.heard) this.#remember(this.heard)
     clearTimeout(this.#nextLook)
     for (const recording of this.#all) {
       const { start, watch, hearing, sound } = recording
@@ -458,14 +474,19 @@ export class Recordings {
     recording.end = reason
     recording.watch?.stop()
     hearing?.close()
+    const isMistake = !facts.hasBegun && sound.lengthMs < SHORTEST_WISH_MS
+    if (!isMistake) this.#remember(recording)
     // The app may crash before it is written down.
     sound.keep()
     this.#putLast(recording)
     if (writing) return detach(this.#finish(recording, writing), 'end a recording')
     const { meetingId, meetingTitle } = facts
     if (meetingId !== null) this.#parts.page.sendToRenderer('recording:unwanted', { meetingId, meetingTitle, reason, wasHeard })
-    const isMistake = !facts.hasBegun && sound.lengthMs < SHORTEST_WISH_MS
     if (isMistake || sound.isEmpty) this.#remove(recording)
+  }
+
+  #remember({ facts: { meetingId, account }, end }: Recording): void {
+    if (meetingId !== null) noteRecorded(meetingId, { account, leftAt: end && Date.now() })
   }
 
   #putLast(recording: Recording): void {
@@ -495,10 +516,13 @@ export class Recordings {
   #openOrCloseMicrophone(): void {
     const { heard } = this
     if (!heard || heard.writing || this.#isClosed) return
-    const { account, provider, readEchoCancellationWishes } = this.#parts
+    const { account, provider, readEchoCancellationWishes, onHeard } = this.#parts
     const isHeard = (!heard.need || isHeardMeanwhile(heard.interruption)) && heard.facts.account === account()
     if (!isHeard) heard.hearing?.close()
-    else if (!heard.hearing?.isOpen) heard.hearing = provider.hear(readEchoCancellationWishes(), heard.sound)
+    else if (!heard.hearing?.isOpen) {
+      heard.hearing = provider.hear(readEchoCancellationWishes(), heard.sound)
+      onHeard()
+    }
   }
 
   #lookAfter(delayMs: number): void {

@@ -6,12 +6,11 @@ import { app } from '#native/shell/app.ts'
 import { setCurrentMainWindow } from '../core/main-window/current-main-window.ts'
 import { showMainWindow } from '../core/main-window/main-window.ts'
 import { clearStoredSession, storeSession } from '../core/session/stored-session.ts'
-import { tellMainPage } from './tell-main-page.ts'
+import { tellMainPage, tellMainPagePatiently } from './tell-main-page.ts'
 import { FakeWindow } from './test-support/fake-window.ts'
 
 const recordingService = vi.hoisted(() => ({ isRendererReady: false }))
 vi.mock('../recording/recording-service.ts', () => ({ recordingService }))
-vi.mock('../meetings/call/calls.ts', () => ({ calls: { follow: () => () => {} } }))
 vi.mock('../core/main-window/main-window.ts', () => ({ showMainWindow: vi.fn(async () => {}) }))
 
 app.setPath('userData', mkdtempSync(join(tmpdir(), 'tell-')))
@@ -59,19 +58,16 @@ it.each([
   ['ann', 'acme', 1],
   ['ben', 'acme', 0],
   ['ann', 'other', 0]
-])(
-  'tells a page to which %s of %s has signed in four minutes later what Ann of Acme wanted on a notice %i times',
-  async (userId, orgId, count) => {
-    storeSession({ token: 't', userId: 'ann', orgId: 'acme', userEmail: '' })
-    const told = tellMainPage('notification:clicked', { notificationId: 'call', actionId: 'take notes', action: {} as never })
-    await vi.advanceTimersByTimeAsync(4 * 60_000)
-    storeSession({ token: 't', userId, orgId, userEmail: '' })
-    window.says('renderer:ready')
-    await told
-    clearStoredSession()
-    expect(window.heard('notification:clicked')).toHaveLength(count)
-  }
-)
+])('tells a page to which %s of %s has signed in an hour later what Ann of Acme still wanted %i times', async (userId, orgId, count) => {
+  storeSession({ token: 't', userId: 'ann', orgId: 'acme', userEmail: '' })
+  const told = tellMainPagePatiently(() => () => {}, CREATE_NOTE)
+  await vi.advanceTimersByTimeAsync(60 * 60_000)
+  storeSession({ token: 't', userId, orgId, userEmail: '' })
+  window.says('renderer:ready')
+  await told
+  clearStoredSession()
+  expect(window.heard(CREATE_NOTE)).toHaveLength(count)
+})
 
 it('gives up after ten seconds', async () => {
   const told = tellMainPage(CREATE_NOTE).catch(String)

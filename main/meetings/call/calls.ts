@@ -11,7 +11,9 @@ import { Call, LIKELIHOOD, SHORTEST_CALL_MS } from './call.ts'
 const LONGEST_LOOK_INTERVAL_MS = 5000
 /** So long it takes at most to leave a call for the next. Its reminder comes two minutes early, and calls overrun. */
 const LONGEST_LEAVING_MS = 6 * 60_000
-/** Who has been in a call for less is where they want to go, and presses only for the notes. */
+/** In a browser the next call begins in another tab, and the microphone tells nothing of that. What goes on for longer there is the next. */
+const LONGEST_TAB_CHANGE_MS = 2 * 60_000
+/** Who has been in a meeting app's call for less is where they want to go, and presses only for the notes. */
 const SHORTEST_CALL_TO_LEAVE_MS = 30_000
 
 type MeetingDetection = Pick<typeof meetingDetectionService, 'on' | 'off' | 'start' | 'stop'>
@@ -55,7 +57,11 @@ export class Calls extends EventEmitter<{ update: [update: DetectionUpdate] }> {
 
   /** The user goes into another call. The end of those that are on is not its end. */
   leaveAll(): void {
-    for (const call of this.all) if (call.hasLasted(SHORTEST_CALL_TO_LEAVE_MS)) call.leavingUntil = Date.now() + LONGEST_LEAVING_MS
+    for (const call of this.all) {
+      const isInApp = call.likelihood === LIKELIHOOD.meetingApp && !call.isChat
+      if (isInApp && !call.hasLasted(SHORTEST_CALL_TO_LEAVE_MS)) continue
+      call.leavingUntil = Date.now() + (call.likelihood === LIKELIHOOD.browser ? LONGEST_TAB_CHANGE_MS : LONGEST_LEAVING_MS)
+    }
   }
 
   readonly #noteUpdate = (update: DetectionUpdate): void => {

@@ -21,14 +21,15 @@ export class RecordedCall {
   scheduledEndAt = Infinity
   readonly calls: Calls
   readonly #pressedAt = Date.now()
-  /** The calls at the press that may be the last customer's, when notes are wanted of the next. */
+  /** The calls at the press that may be the last customer's, or a talk with colleagues, when notes are wanted of the next. */
   readonly #doubtful: ReadonlySet<Call>
   /** The earliest first. */
   #all: Call[] = []
 
   constructor(calls: Calls) {
     this.calls = calls
-    this.#doubtful = new Set(calls.all.filter((call) => call.isRecorded || call.isLeft || call.hasLasted(LONGEST_WAY_TO_CALL_MS)))
+    const isOld = (call: Call) => call.hasLasted(call.isChat ? MINUTE : LONGEST_WAY_TO_CALL_MS)
+    this.#doubtful = new Set(calls.all.filter((call) => call.isRecorded || call.isLeft || isOld(call)))
   }
 
   /** The likeliest of them, if there is one. */
@@ -60,7 +61,7 @@ export class RecordedCall {
     const found = this.calls.all.filter((call) => !this.#all.includes(call) && this.#isOfIt(call))
     const candidates = [...this.#all, ...found]
     // Whoever presses in a call that has just begun in an app means that, and not what has long been on in a browser.
-    const isMeant = (call: Call) => call.since <= this.#pressedAt && isInMeetingApp(call) && !this.#doubtful.has(call)
+    const isMeant = (call: Call) => call.since <= this.#pressedAt && call.likelihood === LIKELIHOOD.meetingApp && !this.#doubtful.has(call)
     const isMeantInApp = candidates.some(isMeant)
     const isOthers = (call: Call) => (isMeantInApp && call.likelihood < LIKELIHOOD.meetingApp) || (call.isOver && call.isLeft)
     const all = candidates.filter((call) => !(this.#doubtful.has(call) && isOthers(call))).toSorted((a, b) => a.since - b.since)

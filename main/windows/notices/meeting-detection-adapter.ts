@@ -26,6 +26,8 @@ export interface MeetingDetectionAdapterParts {
   isEnabled: () => boolean
   calls: Calls
   recordings: Pick<Recordings, 'heard' | 'left'>
+  /** The app in which each meeting was recorded last. */
+  recordedIn?: { get: (meetingId: string) => string | undefined; set: (meetingId: string, app: string) => unknown }
   /** Whether the calendar has still to answer for the first time. */
   isCalendarAwaited: () => boolean
   /** The last one is of a meeting that is over, whatever the calendar says. */
@@ -35,7 +37,7 @@ export interface MeetingDetectionAdapterParts {
 /** Offers to take notes when a meeting app or a browser begins to use the microphone: once for each call. */
 export class MeetingDetectionAdapter implements NotificationAdapter {
   readonly sourceId = 'meeting_detection'
-  readonly #parts: MeetingDetectionAdapterParts
+  readonly #parts: MeetingDetectionAdapterParts & Required<Pick<MeetingDetectionAdapterParts, 'recordedIn'>>
   #stopFollowingCalls: (() => void) | undefined
   #call: Call | undefined
   /** The calls of which the user has heard, or did not want to. */
@@ -44,11 +46,9 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   /** The user has just gone into a meeting from its reminder; a call that begins until then is that one. */
   #joiningUntil = 0
   #joinedMeetingId: string | undefined
-  /** The app in which each meeting was recorded last. */
-  readonly #recordedIn = new Map<string, string>()
 
   constructor(parts: MeetingDetectionAdapterParts) {
-    this.#parts = parts
+    this.#parts = { recordedIn: new Map(), ...parts }
   }
 
   start(): void {
@@ -95,7 +95,7 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     if (!this.#parts.isEnabled()) return this.#forgetCalls()
     const call = this.#parts.calls.current
     const recordedId = this.#parts.recordings.heard?.facts.meetingId
-    if (call?.isRecorded && recordedId) this.#recordedIn.set(recordedId, call.app)
+    if (call?.isRecorded && recordedId) this.#parts.recordedIn.set(recordedId, call.app)
     if (call === this.#call) return
     if (this.#call) this.#withdrawPrompt()
     this.#call = call
@@ -165,10 +165,10 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
 
   /** Whether this meeting was recorded and left in another app, so that a call in this one is somebody else's. */
   #wasElsewhere({ meetingId }: EligibleEventSnapshot, app: string): boolean {
-    const { heard, left } = this.#parts.recordings
-    if (heard?.isOf(meetingId)) return false
-    const recordedIn = this.#recordedIn.get(meetingId)
-    return recordedIn ? recordedIn !== app : left?.isOf(meetingId) === true
+    const { recordings, recordedIn } = this.#parts
+    if (recordings.heard?.isOf(meetingId)) return false
+    const lastApp = recordedIn.get(meetingId)
+    return lastApp ? lastApp !== app : recordings.left?.isOf(meetingId) === true
   }
 
   #forgetCalls(): void {

@@ -71,7 +71,7 @@ beforeEach(() => {
   storeSession({ token: 't1', userId: 'ann', orgId: 'acme', userEmail: '' })
   preferencesService.setNotificationPreferences({ scheduledMeetings: true, meetingDetection: true })
   recordedId = undefined
-  const recordings = { heard: { isOf: (meetingId: string) => meetingId === recordedId } as Recording }
+  const recordings = { heard: { isOf: (meetingId: string) => meetingId === recordedId } as Recording, findLast: () => undefined }
   poller = new MeetingPollerAdapter({ notify, dismiss, onAuthenticationFailure, activeCall, recordings })
   plan({})
 })

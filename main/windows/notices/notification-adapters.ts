@@ -19,6 +19,7 @@ export function registerNotificationAdapters(): void {
     notify,
     dismiss,
     recordings: recordingService.recordings,
+    recordedIn: recordingService.recordings.apps,
     calls,
     isEnabled: () => preferencesService.getNotificationPreferences().meetingDetection,
     isCalendarAwaited: () => reminders.isAwaited,

@@ -4,13 +4,13 @@ import { openUrl } from '#native/shell/open-url.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { setCurrentMainWindow } from '../../core/main-window/current-main-window.ts'
-import { tellMainPage } from '../tell-main-page.ts'
+import { tellMainPagePatiently } from '../tell-main-page.ts'
 import { FakeWindow } from '../test-support/fake-window.ts'
 import { NotificationManagerImpl } from './notification-manager.ts'
 
 const windows: FakeWindow[] = []
 
-vi.mock('../tell-main-page.ts', () => ({ tellMainPage: vi.fn() }))
+vi.mock('../tell-main-page.ts', () => ({ tellMainPagePatiently: vi.fn() }))
 vi.mock('#native/shell/open-url.ts', () => ({ openUrl: vi.fn(async () => {}) }))
 vi.mock('#native/shell/screens.ts', () => {
   const area = { x: 0, y: 0, width: 1440, height: 900 }
@@ -30,7 +30,7 @@ let mainWindow: FakeWindow
 
 beforeEach(() => {
   vi.useFakeTimers()
-  vi.mocked(tellMainPage).mockReset().mockResolvedValue()
+  vi.mocked(tellMainPagePatiently).mockReset().mockResolvedValue()
   windows.length = 0
   mainWindow = new FakeWindow()
   manager = new NotificationManagerImpl()
@@ -58,7 +58,7 @@ function click(from: FakeWindow, notificationId: string, actionId = 'open'): voi
   from.says(IPC_CHANNELS.NOTIFICATION_WINDOW_ACTION, { notificationId, actionId })
 }
 
-const clicksTold = () => vi.mocked(tellMainPage).mock.calls.map(([, click]) => click)
+const clicksTold = () => vi.mocked(tellMainPagePatiently).mock.calls.map(([, , click]) => click)
 
 it('shows three at a time, and gives the place of a crashed one to the most urgent that waits', async () => {
   for (const id of ['a', 'b', 'c', 'd']) notify(id)
@@ -139,7 +139,7 @@ it('hears a click only from the window of its notice', async () => {
 
 it('opens the link of a call at once and once, even when no main page comes to hear the click', async () => {
   vi.mocked(openUrl).mockClear()
-  vi.mocked(tellMainPage).mockRejectedValueOnce(new Error('Renderer ready timeout'))
+  vi.mocked(tellMainPagePatiently).mockRejectedValueOnce(new Error('Renderer ready timeout'))
   const params = { meetingUrl: 'https://meet.google.com/abc-defg-hij' }
   notify('a', { category: 'meeting', actions: [{ id: 'join_and_record', label: '', type: 'navigate', target: '/m', params }] })
   await shown()

@@ -9,10 +9,11 @@ import { detach } from '../../core/detach.ts'
 import { logger } from '../../core/log/logger.ts'
 import { hasStoredToken } from '../../core/session/stored-session.ts'
 import { isExternalUrlAllowed } from '../../core/shell/url-allow-lists.ts'
-import { tellMainPage } from '../tell-main-page.ts'
+import { tellMainPagePatiently } from '../tell-main-page.ts'
 import { isMainPageSeen } from './main-page-in-sight.ts'
 import { NotificationGate } from './notification-gate.ts'
 import { NotificationWindowManager } from './notification-window-manager.ts'
+import { patienceOf } from './patience.ts'
 
 const log = logger.child({ service: 'NotificationManager' })
 
@@ -178,7 +179,7 @@ export class NotificationManagerImpl {
       open(meetingUrl, 'meeting')
     }
     try {
-      await tellMainPage(IPC_CHANNELS.NOTIFICATION_CLICKED, click)
+      await tellMainPagePatiently(patienceOf(click.action), IPC_CHANNELS.NOTIFICATION_CLICKED, click)
     } catch (error) {
       log.error('Renderer not ready, skipping navigation', error)
     }

@@ -43,7 +43,7 @@ it('tells of the limit and of interruptions, and no kind hides another', () => {
   expect(new Set(notices.map(({ dedupKey }) => dedupKey)).size).toBe(4)
 })
 
-it('says until the next one runs why a recording has ended by itself that could not be written down yet, if its microphone was open', () => {
+it('says until the next one begins why a recording has ended by itself that could not be written down yet, if its microphone was open', () => {
   vi.useFakeTimers()
   const end = { meetingId: 'm1', meetingTitle: 'Demo', reason: 'silence', wasHeard: true }
   for (const change of [{}, { reason: 'max_duration' }, { reason: 'stop' }, { wasHeard: false }])
@@ -54,9 +54,10 @@ it('says until the next one runs why a recording has ended by itself that could 
     [{ title: 'Recording interrupted', body: "You've reached the four-hour recording limit" }],
     [{ title: 'No audio for 15 minutes', body: expect.stringMatching('What was said is kept') as string }]
   ])
+  // One that is over is only written down.
   recording.emit('recording:started', { windowId: 'w2', isOver: true })
   expect(dismissById).not.toHaveBeenCalled()
-  recording.emit('recording:started', { windowId: 'w3' })
+  recording.emit('recording-service:heard')
   expect(dismissById.mock.calls).toEqual([[notify.mock.lastCall![0].id]])
 })
 

@@ -3,12 +3,11 @@ import type {
   RecordingErrorEvent,
   RecordingNeed,
   RecordingReference,
-  RecordingStartedEvent,
   UnwantedRecording
 } from '#shared/recording/recording-events.ts'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { logger } from '../../core/log/logger.ts'
-import type { RecordingServiceEvents } from '../../recording/recording-broadcaster.ts'
+import { RECORDING_SERVICE_EVENTS, type RecordingServiceEvents } from '../../recording/recording-broadcaster.ts'
 import type { RecordingService } from '../../recording/recording-service.ts'
 import { MAX_DURATION_NAME, WARNING_LEAD_MINUTES } from '../../recording/recording-timer-manager.ts'
 import type { MeetingClosedNotifierImpl } from './meeting-closed-notifier.ts'
@@ -108,12 +107,6 @@ export class RecordingEventsAdapter implements NotificationAdapter {
     this.#interruptionId = undefined
   }
 
-  /** One that is over is only written down. */
-  readonly #noteStart = ({ isOver }: RecordingStartedEvent): void => {
-    this.#takeInterruptionBack()
-    if (!isOver) this.#parts.meetingClosed.takeBack()
-  }
-
   /** Without a recording to end, the user has stopped the one that was to go on. */
   readonly #noteEnd = ({ windowId }: { windowId: string | null }): void => {
     if (windowId === null) this.#takeInterruptionBack()
@@ -149,12 +142,13 @@ export class RecordingEventsAdapter implements NotificationAdapter {
   }
 
   readonly #listeners = Object.entries({
+    [RECORDING_SERVICE_EVENTS.HEARD]: () => this.#parts.meetingClosed.takeBack(),
     'recording:auto-stopped': this.#noteAutoStop,
     'recording:unwanted': this.#noteUnwanted,
     'recording:max-duration-warning': this.#noteLimitAhead,
     'recording:reconnect-failed': this.#noteInterruption,
     'recording:reconnected': this.#takeInterruptionBack,
-    'recording:started': this.#noteStart,
+    'recording:started': this.#takeInterruptionBack,
     'recording:ending': this.#takeInterruptionBack,
     'recording:ended': this.#noteEnd,
     'recording:error': this.#noteError,

@@ -27,7 +27,7 @@ export interface ActiveCallProbe {
 export interface ReminderParts {
   notify: (notice: NotificationRecord) => void
   dismiss: (entityId: string, sourceId: string) => void
-  recordings: Pick<Recordings, 'heard'>
+  recordings: Pick<Recordings, 'heard' | 'findLast'>
   activeCall: ActiveCallProbe
 }
 
@@ -97,13 +97,15 @@ export class ReminderSchedule {
 
   #deliver(event: UpcomingEvent): void {
     const { eventId, meetingId, startsAtMs, endsAtMs, leftAtMs = -Infinity } = event
+    const { recordings } = this.#parts
     const windowEndsAt = startsAtMs + REMINDER_WINDOW_AFTER_START_MS
     // The computer may have slept.
     if (Date.now() > windowEndsAt) return this.#skip(event)
     if (!preferencesService.getNotificationPreferences().scheduledMeetings) return
-    // Whoever has left it was reminded before, if by an earlier run of the app.
-    const isLeft = leftAtMs >= startsAtMs - REMINDER_LEAD_MS
-    if (isLeft || this.#parts.recordings.heard?.isOf(meetingId)) {
+    // Whoever has left it was reminded before, if by an earlier run of the app. The backend may not know yet.
+    const lastLeftAtMs = Math.max(leftAtMs, recordings.findLast(meetingId)?.leftAt ?? -Infinity)
+    const isLeft = lastLeftAtMs >= startsAtMs - REMINDER_LEAD_MS
+    if (isLeft || recordings.heard?.isOf(meetingId)) {
       this.#notifiedEventIds.set(eventId)
       const state = isLeft ? 'over' : 'active'
       log.info('Suppressed reminder for event: %s because recording is %s for meetingId: %s', eventId, state, meetingId)

@@ -148,9 +148,14 @@ function RecordingSlot({ isExpanded, isAlone, children }: { isExpanded: boolean;
       aria-hidden={!isPresent}
       inert={!isPresent}
       initial={false}
-      animate={{ width: isPresent ? 'auto' : 0, opacity: isPresent ? 1 : 0, marginRight: isPresent && !isAlone ? DOCK_FOOTER_GAP_PX : 0 }}
+      animate={{ width: isPresent ? 'auto' : 0, marginRight: isPresent && !isAlone ? DOCK_FOOTER_GAP_PX : 0 }}
       transition={dockSpring}
-      className={cn('pointer-events-auto shrink-0', DOCK_CONTROL_RADIUS_CLASS, isPresent && !isExpanded && 'shadow-md')}
+      className={cn(
+        // Where the animations are loaded just as it appears, they can leave it invisible.
+        'pointer-events-auto shrink-0 transition-opacity data-[state=absent]:opacity-0',
+        DOCK_CONTROL_RADIUS_CLASS,
+        isPresent && !isExpanded && 'shadow-md'
+      )}
     >
       {children}
     </m.div>
