@@ -6,7 +6,7 @@ import { detach } from '../../../base/error-reporting/detach.ts'
 import type { MediaInfo } from './media-info.ts'
 import { usePosterFrame } from './use-poster-frame.ts'
 
-/** Every player stops with it when the sound server is restarted, as by an update. The video itself is whole. */
+/** Every player stops with it when the sound server ends or is restarted, as by an update. The video itself is whole. */
 const SOUND_LOST = 'AUDIO_RENDERER_ERROR'
 
 interface VideoPlayerProps {
@@ -21,6 +21,7 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
   const frame = useRef<HTMLDivElement>(null)
   const video = useRef<HTMLVideoElement>(null)
   const poster = usePosterFrame(src, onMediaInfo)
+  const isToPlay = useRef(false)
   const [isFullScreen, setIsFullScreen] = useState(false)
   useEffect(() => {
     const element = frame.current
@@ -38,6 +39,16 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
     detach(isFullScreen ? document.exitFullscreen() : frame.current!.requestFullscreen(), 'change the size of a video')
     // Space and the arrows are to work the video.
     video.current?.focus()
+  }
+
+  function handleError(player: HTMLVideoElement): void {
+    const isSoundLost = player.error?.message.includes(SOUND_LOST)
+    // The next press on play loads it anew.
+    if (isSoundLost && (!isToPlay.current || player.played.length > 0)) return
+    if (!isSoundLost || player.muted) return onFailedChange(true)
+    // There is no sound server, and the press on play would come to nothing. A muted player needs none.
+    player.muted = true
+    playVideo(player)
   }
 
   const Icon = isFullScreen ? Minimize : Maximize
@@ -58,9 +69,11 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
           isFullScreen ? 'h-full outline-none' : 'aspect-video max-h-[min(26rem,55vh)] scroll-mb-[calc(var(--desktop-dock-inset,0px)+1rem)]'
         )}
         onLoadStart={() => onFailedChange(false)}
-        onError={({ currentTarget: { error } }) => error?.message.includes(SOUND_LOST) || onFailedChange(true)}
+        onError={(event) => handleError(event.currentTarget)}
+        onPause={() => (isToPlay.current = false)}
         {...poster}
         onPlay={(event) => {
+          isToPlay.current = true
           if (event.currentTarget.error) return playVideo(event.currentTarget)
           poster.onPlay(event)
           // In a low window the player's controls would lie under the dock.
