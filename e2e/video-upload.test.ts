@@ -183,6 +183,7 @@ it('plays a video without its sound once there is no sound server any more', asy
   await sound.stop()
   await press('Play recording')
   await playsBeyond(0.2)
+  expect(await page.getByText('Playback could not load').count()).toBe(0)
 })
 
 it('lets a video fill the screen, and always finds the way back', async () => {
