@@ -21,7 +21,6 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
   const frame = useRef<HTMLDivElement>(null)
   const video = useRef<HTMLVideoElement>(null)
   const poster = usePosterFrame(src, onMediaInfo)
-  const isToPlay = useRef(false)
   const [isFullScreen, setIsFullScreen] = useState(false)
   useEffect(() => {
     const element = frame.current
@@ -42,11 +41,11 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
   }
 
   function handleError(player: HTMLVideoElement): void {
-    const isSoundLost = player.error?.message.includes(SOUND_LOST)
+    if (!player.error?.message.includes(SOUND_LOST)) return onFailedChange(true)
     // The next press on play loads it anew.
-    if (isSoundLost && (!isToPlay.current || player.played.length > 0)) return
-    if (!isSoundLost || player.muted) return onFailedChange(true)
+    if (player.paused || player.played.length > 0) return
     // There is no sound server, and the press on play would come to nothing. A muted player needs none.
+    if (player.muted) return onFailedChange(true)
     player.muted = true
     playVideo(player)
   }
@@ -70,10 +69,8 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
         )}
         onLoadStart={() => onFailedChange(false)}
         onError={(event) => handleError(event.currentTarget)}
-        onPause={() => (isToPlay.current = false)}
         {...poster}
         onPlay={(event) => {
-          isToPlay.current = true
           if (event.currentTarget.error) return playVideo(event.currentTarget)
           poster.onPlay(event)
           // In a low window the player's controls would lie under the dock.
