@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
@@ -16,6 +17,8 @@ const FLASHES = 3
 /** The picture comes a moment after the tone, since the window shows it only when it hears that. */
 const IN_STEP = expect.toSatisfy((offsetMs: number) => offsetMs >= -60 && offsetMs <= 200)
 
+const BYTES_OF_A_PICTURE = 1280 * 720 * 1.5
+
 const WINDOW_GONE = 'The recorded window was closed. Choose another to go on with the video.'
 const ONLY_SOUND = 'Only sound is being recorded'
 const FAILED = 'Video recording failed'
@@ -24,7 +27,15 @@ const meeting = await FilmedMeeting.prepare()
 beforeAll(() => meeting.startApp())
 afterAll(() => meeting.end())
 
-const isScreenCaptured = () => descendants(meeting.app.pid).some(({ command }) => command.includes('x11grab'))
+const screenGrabber = () => descendants(meeting.app.pid).find(({ command }) => command.includes('x11grab'))
+const isScreenCaptured = () => screenGrabber() !== undefined
+
+/** A loaded machine takes seconds to start the grabber. The film is black until then, as it is while a window is minimised. */
+function picturesFlow(): boolean {
+  // The grabber may end while it is looked at.
+  const { stdout } = spawnSync('cat', [`/proc/${screenGrabber()?.pid}/io`], { encoding: 'utf8' })
+  return Number(/^wchar: (\d+)/m.exec(stdout)?.[1]) > BYTES_OF_A_PICTURE
+}
 
 async function openFlashingWindow(): Promise<FlashingWindow> {
   const window = await FlashingWindow.open(meeting.sound)
@@ -39,6 +50,7 @@ async function flashOnFilm(window: FlashingWindow): Promise<void> {
   const filmed = () => (existsSync(raw) ? readdirSync(raw).filter((name) => name.startsWith('capture')) : [])
   const bytes = () => filmed().reduce((sum, name) => sum + statSync(join(raw, name)).size, 0)
   const nextChunk = (before = bytes()) => eventually(() => bytes() > before)
+  await eventually(picturesFlow)
   await nextChunk()
   await window.flash(FLASHES)
   await nextChunk()
@@ -142,8 +154,8 @@ it('films what is chosen on the nub while the window is hidden, and keeps it whe
   await meeting.page.getByRole('dialog', { name: 'Choose what to record' }).waitFor()
   closeWindow('Kiroa Desktop')
   const picker = await meeting.app.smallPage('recording-nub-source-picker')
-  // The nub shows no titles. The foremost window comes first, and that may still be the app's own.
-  await pointAt('Choose what to record', picker.getByRole('button', { name: 'Record Window' }).last())
+  // The nub shows no titles, and of this window no program either.
+  await pointAt('Choose what to record', picker.getByRole('button', { name: 'Record Window' }))
   xdotool('click', 1)
   await eventually(() => !floatingBounds('Choose what to record'))
   await meeting.hearsSpeakers()

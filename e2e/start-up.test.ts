@@ -3,9 +3,8 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { setTimeout as delay } from 'node:timers/promises'
 import { expect, it, onTestFinished } from 'vitest'
-import { closeWindow, isMinimized, screenColors, windowsInReach, windowTitles } from './support/desktop.ts'
+import { closeWindow, colorsAt, isMinimized, windowTitles } from './support/desktop.ts'
 import { eventually, newHome, RunningApp, userDataIn } from './support/running-app.ts'
 
 it('opens once, comes back after its window was closed, and quits cleanly', async () => {
@@ -28,20 +27,29 @@ it('opens once, comes back after its window was closed, and quits cleanly', asyn
   expect(windowTitles()).toEqual([])
 })
 
+/** Has the app's main thread come to nothing while the browser opens its window, as on a busy machine. */
+function busyStart(home: string): NodeJS.ProcessEnv {
+  const script = join(home, 'busy-start.cjs')
+  const busyOnceBrowserStarts = `
+    const watch = require('node:worker_threads').isMainThread && setInterval(() => {
+      if (!require('node:fs').existsSync(${JSON.stringify(join(userDataIn(home), 'browser'))})) return
+      clearInterval(watch)
+      for (const end = Date.now() + 2000; Date.now() < end; );
+    })`
+  writeFileSync(script, busyOnceBrowserStarts)
+  return { NODE_OPTIONS: `--require ${script}` }
+}
+
 it('has the chosen colour from the first moment on, whatever the colours of the system, and soon its name', async () => {
   const home = newHome()
   mkdirSync(userDataIn(home), { recursive: true })
   writeFileSync(join(userDataIn(home), 'settings.json'), JSON.stringify({ preferences: { appearance: { theme: 'dark' } } }))
-  const app = new RunningApp({ home })
-  const seen = new Set<string>()
-  for (; !app.output.includes('first_window_shown'); await delay(10)) {
-    const [window] = windowsInReach()
-    const colors = window ? screenColors(window.id) : []
-    // More of them are the page.
-    if (colors.length === 1) seen.add(colors[0]!)
-  }
-  expect([...seen].filter((color) => color !== '171717')).toEqual([])
-  // At first the browser calls the window by an address, which a busy app is late to hide. No switch of the browser's prevents it.
+  const colors = await colorsAt(300, 300)
+  const app = new RunningApp({ home, environment: busyStart(home) })
+  await app.says('first_window_shown')
+  expect(colors).toContain('171717')
+  expect(colors.filter((color) => color > '171717')).toEqual([])
+  // For a moment the browser calls the window by an address. None of its switches prevents that.
   await eventually(() => windowTitles().includes('Kiroa Desktop'))
   expect(await app.quit()).toBe(0)
 })

@@ -8,6 +8,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startBackend } from '../backend/start-backend.ts'
 import { RecordingIndex } from '../main/media/recordings/recording-index.ts'
 import { recordSession } from '../main/media/test-support/recorded-session.ts'
+import { startVirtualSound } from '../scripts/virtual-sound.mjs'
 import { accessibilityFaults } from './support/accessibility.ts'
 import { fillsScreen, pressKeys, useMouse, windowTitles } from './support/desktop.ts'
 import { environmentOf } from './support/environment-of.ts'
@@ -20,6 +21,7 @@ const SECONDS = 50
 
 const backend = await startBackend()
 const { trouble, files } = backend.recordings
+const sound = await startVirtualSound()
 const home = signedInHome(backend)
 const user = backend.records.of('user').all()[0]!
 const meeting = backend.records.of('meeting').find(({ owner_user_id, is_recorded }) => owner_user_id === user.id && is_recorded === true)!
@@ -34,6 +36,7 @@ beforeAll(openMeeting)
 afterAll(async () => {
   await app.quit()
   await backend.close()
+  await sound.stop()
 })
 
 /** Leaves a recording of the meeting as its capture does, with a picture that fills megabytes. */
@@ -51,7 +54,7 @@ async function keepRecording(createdAt: string, seconds: number, meetingId = mee
 }
 
 async function openMeeting(): Promise<void> {
-  app = new RunningApp({ home, environment: environmentOf(backend) })
+  app = new RunningApp({ home, environment: { ...environmentOf(backend), ...sound.environment } })
   page = await app.mainPage()
   await visitMeeting()
 }
@@ -172,6 +175,15 @@ it('plays the uploaded video once the local ones are deleted', async () => {
   await playsBeyond(0.2)
   expect(await player().getAttribute('src')).toContain(backend.origin)
   expect(await jumpTo(0.8)).toBeGreaterThan(0.7)
+})
+
+it('plays a video without its sound once there is no sound server any more', async () => {
+  await visitMeeting()
+  await shows(`0:${SECONDS}`)
+  await sound.stop()
+  await press('Play recording')
+  await playsBeyond(0.2)
+  expect(await page.getByText('Playback could not load').count()).toBe(0)
 })
 
 it('lets a video fill the screen, and always finds the way back', async () => {

@@ -77,7 +77,7 @@ async function buildScripts(settings) {
       outdir: 'dist/main',
       splitting: true
     }),
-    esbuild.build({ ...node, entryPoints: ['native/shell/window-lookout.ts'], outdir: 'dist/shell' }),
+    esbuild.build({ ...node, entryPoints: ['native/shell/window-cover.ts', 'native/shell/window-lookout.ts'], outdir: 'dist/shell' }),
     esbuild.build({ ...page, entryPoints: scriptsIn('bridges'), outdir: 'dist/bridges', globalName: 'bridge' }),
     esbuild.build({ ...page, entryPoints: ['native/page-runtime/page-runtime.ts'], outdir: 'dist/shell', globalName: 'pageRuntime' }),
     esbuild.build({ ...page, entryPoints: ['native/page-runtime/frame-runtime.ts'], outdir: 'dist/shell' })

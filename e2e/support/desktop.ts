@@ -1,7 +1,9 @@
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { onTestFinished } from 'vitest'
 
 /** The windows that a person at this display can see or bring up. */
-export function windowsInReach(): { id: string; title: string }[] {
+function windowsInReach(): { id: string; title: string }[] {
   const list = execFileSync('wmctrl', ['-l'], { encoding: 'utf8' }).trim()
   const parts = list === '' ? [] : list.split('\n').map((line) => line.split(/ +/))
   return parts.map(([id, , , ...title]) => ({ id: id!, title: title.join(' ') }))
@@ -59,6 +61,19 @@ export function screenColors(id: string): string[] {
   const grab = `-loglevel error -f x11grab -draw_mouse 0 -video_size ${width}x${height} -i ${process.env.DISPLAY}+${x},${y}`
   const pixels = execFileSync('ffmpeg', `${grab} -frames:v 1 -pix_fmt rgb24 -f rawvideo -`.split(' '), { maxBuffer: Infinity })
   return [...new Set(pixels.toString('hex').match(/.{6}/g))]
+}
+
+/** The colours that a point of the screen shows one after the other, from now on until the test ends. */
+export async function colorsAt(x: number, y: number): Promise<readonly string[]> {
+  const grab = `-loglevel error -f x11grab -draw_mouse 0 -framerate 100 -video_size 1x1 -i ${process.env.DISPLAY}+${x},${y}`
+  const film = spawn('ffmpeg', `${grab} -fps_mode passthrough -pix_fmt rgb24 -flush_packets 1 -f rawvideo -`.split(' '))
+  onTestFinished(() => void film.kill())
+  const colors: string[] = []
+  film.stdout.on('data', (pixels: Buffer) => {
+    for (const color of pixels.toString('hex').match(/.{6}/g)!) if (color !== colors.at(-1)) colors.push(color)
+  })
+  await once(film.stdout, 'data')
+  return colors
 }
 
 export function windowId(title: string): string {

@@ -222,12 +222,12 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     await attached
   }
 
-  /** The browser would show its own colours and the page's address first, so its window is looked for from the moment it is asked for. */
   async #frameInSight(token: string, attached: Promise<void>): Promise<WindowFrame> {
     const { title, backgroundColors } = this.#options
     // What the system has chosen, the browser's own colours follow.
     const color = theme.source === 'system' ? undefined : backgroundColors[theme.source]
-    const [frame] = await Promise.all([windowManager.frame(token, this.page, { title, color }), attached])
+    windowManager.cover(this.page, { token, title, color })
+    const [frame] = await Promise.all([windowManager.frame(token, this.page), attached])
     return frame
   }
 

@@ -159,6 +159,8 @@ export class Page extends EventEmitter<PageEvents> {
     for (const name of PERMISSIONS) browserSession.post('Browser.setPermission', { permission: { name }, setting: 'granted', origin })
     session.post('Inspector.enable')
     session.post('Runtime.enable')
+    // Nobody reads them here, and for the first one the browser would parse all of the page's script again, before its first picture.
+    session.post('Runtime.setMaxCallStackSizeToCapture', { size: 0 })
     session.post('Runtime.addBinding', { name: WAY_OUT })
     this.#applyTheme()
     session.post('Page.enable')

@@ -1,14 +1,14 @@
 import { once } from 'node:events'
 import { join } from 'node:path'
+import { Worker } from 'node:worker_threads'
 import { forkUtilityProcess } from '../utility-process/utility-process.ts'
 import { app } from './app.ts'
 import { BrowserFrame } from './browser-frame.ts'
 import type { Page } from './page.ts'
+import type { CoveredWindow } from './window-cover.ts'
 import type { WindowFrame } from './window-frame.ts'
 import type { X11Display } from './x11-display.ts'
 import type { X11FloatingFrame } from './x11-floating-frame.ts'
-
-const COVER_LIMIT_MS = 10_000
 
 /** The way to the windows' frames: over X11 on Linux, elsewhere through the browser. */
 class WindowManager {
@@ -20,15 +20,22 @@ class WindowManager {
   }
 
   /** The frame of a window that opens in sight, as soon as it is there. */
-  async frame(token: string, page: Page, { title, color }: { title: string; color?: string }): Promise<WindowFrame> {
+  async frame(token: string, page: Page): Promise<WindowFrame> {
     if (process.platform !== 'linux') return new BrowserFrame(page)
     const [display, { X11Frame }] = await Promise.all([this.#connect(), import('./x11-frame.ts')])
-    const window = await display.appearance(token, (made) => {
-      if (!page.isLoading) return
-      page.once('did-finish-load', display.hideAddress(made, title))
-      if (color) uncoverOnceDrawn(page, display.cover(made, color))
-    })
-    return new X11Frame(display, window)
+    return new X11Frame(display, await display.appearance(token))
+  }
+
+  /**
+   * Has a window that is about to open in sight show its own title and colour until its page has drawn, not the page's address and
+   * the system's colour. A thread of its own is in time for that, while this one is busy with the app's start.
+   */
+  cover(page: Page, subject: CoveredWindow): void {
+    if (process.platform !== 'linux') return
+    const cover = new Worker(scriptPath('window-cover'), { workerData: subject })
+    cover.on('error', (error) => app.emit('problem', 'A window could not be covered while its page was loading', error))
+    cover.unref()
+    page.once('first-paint', () => void cover.terminate())
   }
 
   /** Gets ready for a window that opens out of sight. It may open from then on; the answer gives its frame as soon as it is there. */
@@ -62,15 +69,8 @@ class WindowManager {
   }
 }
 
-/** A page that draws nothing may yet have something to say. */
-function uncoverOnceDrawn(page: Page, uncover: () => void): void {
-  const limit = setTimeout(done, COVER_LIMIT_MS).unref()
-  page.once('first-paint', done)
-  function done(): void {
-    clearTimeout(limit)
-    page.off('first-paint', done)
-    uncover()
-  }
+function scriptPath(name: string): string {
+  return join(app.getPath('resources'), 'shell', `${name}.js`)
 }
 
 /**
@@ -78,8 +78,7 @@ function uncoverOnceDrawn(page: Page, uncover: () => void): void {
  * this one is busy: else the window manager would show the window, and give it the keyboard while the user types.
  */
 async function lookOutFor(token: string): Promise<() => Promise<number>> {
-  const script = join(app.getPath('resources'), 'shell', 'window-lookout.js')
-  const lookout = forkUtilityProcess(script, [token], { serviceName: 'kiroa-window-lookout' })
+  const lookout = forkUtilityProcess(scriptPath('window-lookout'), [token], { serviceName: 'kiroa-window-lookout' })
   const ended = once(lookout, 'exit').then(() => Promise.reject(new Error('The window did not appear')))
   ended.catch(() => {})
   const nextWord = async (): Promise<unknown> => (await Promise.race([once(lookout, 'message'), ended]))[0]

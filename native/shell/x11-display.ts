@@ -127,8 +127,8 @@ export class X11Display {
     this.client.ChangeProperty(REPLACE, window, await this.atom(name), await this.atom('STRING'), 8, Buffer.from(text, 'latin1'))
   }
 
-  /** While a page has no title yet, the browser calls its window by the address. The window gets `title` instead, until the answer is called. */
-  hideAddress(window: number, title: string): () => void {
+  /** While a page has no title yet, the browser calls its window by the address. The window gets `title` instead. */
+  hideAddress(window: number, title: string): void {
     const hide = async (): Promise<void> => {
       if (!ADDRESS.test(String(await this.property(window, '_NET_WM_NAME')))) return
       this.client.ChangeProperty(REPLACE, window, await this.atom('_NET_WM_NAME'), await this.atom('UTF8_STRING'), 8, Buffer.from(title))
@@ -142,7 +142,6 @@ export class X11Display {
     this.events.on('event', hear)
     this.client.ChangeWindowAttributes(window, { eventMask: PROPERTY_CHANGES | OWN_CHANGES })
     hear({ wid: window })
-    return stop
   }
 
   /** Fills a window with a colour such as "#171717", whatever its program draws there, until the answer is called. */

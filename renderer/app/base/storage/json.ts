@@ -1,7 +1,7 @@
 /** The value of a JSON text, still to be checked; undefined when the text is none. */
 export function parseJson(text: string | undefined): unknown {
   try {
-    return JSON.parse(text ?? '')
+    return text ? JSON.parse(text) : undefined
   } catch {
     return undefined
   }

@@ -6,7 +6,7 @@ import { detach } from '../../../base/error-reporting/detach.ts'
 import type { MediaInfo } from './media-info.ts'
 import { usePosterFrame } from './use-poster-frame.ts'
 
-/** Every player stops with it when the sound server is restarted, as by an update. The video itself is whole. */
+/** Every player stops with it when the sound server ends or is restarted, as by an update. The video itself is whole. */
 const SOUND_LOST = 'AUDIO_RENDERER_ERROR'
 
 interface VideoPlayerProps {
@@ -40,6 +40,16 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
     video.current?.focus()
   }
 
+  function handleError(player: HTMLVideoElement): void {
+    if (!player.error?.message.includes(SOUND_LOST)) return onFailedChange(true)
+    // The next press on play loads it anew.
+    if (player.paused || player.played.length > 0) return
+    // There is no sound server, and the press on play would come to nothing. A muted player needs none.
+    if (player.muted) return onFailedChange(true)
+    player.muted = true
+    playVideo(player)
+  }
+
   const Icon = isFullScreen ? Minimize : Maximize
   const label = isFullScreen
     ? translate('desktop:meetingMediaPreview.exitFullScreen', 'Exit full screen')
@@ -58,7 +68,7 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
           isFullScreen ? 'h-full outline-none' : 'aspect-video max-h-[min(26rem,55vh)] scroll-mb-[calc(var(--desktop-dock-inset,0px)+1rem)]'
         )}
         onLoadStart={() => onFailedChange(false)}
-        onError={({ currentTarget: { error } }) => error?.message.includes(SOUND_LOST) || onFailedChange(true)}
+        onError={(event) => handleError(event.currentTarget)}
         {...poster}
         onPlay={(event) => {
           if (event.currentTarget.error) return playVideo(event.currentTarget)
