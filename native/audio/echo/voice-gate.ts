@@ -21,8 +21,8 @@ const LEAST_LEFT = 0.22
 const VOICE_OVER_LEFT = 0.25
 /** Of all that was heard, a voice leaves so much at least when it is louder than the echo. An M stands out over a few bands only. */
 const LOUD_VOICE = 0.6
-/** With less left than this, there surely is an echo. */
-const SURELY_ECHO = 0.45
+/** With less left than this, in the bands and in all, there surely is an echo. */
+const SURELY_ECHO = 0.5
 
 /** Fades a frame in and out. The squares of two that overlap add up to one. */
 const FADE = Float64Array.from({ length: FRAME }, (_, i) => Math.sin((Math.PI * (i + 0.5)) / FRAME))
@@ -147,7 +147,7 @@ export class VoiceGate {
     }
     if (bands === 0) return true
     left /= bands
-    if (left < SURELY_ECHO && restPower < heardPower / 2) this.#isEchoFound = true
+    if (left < SURELY_ECHO && restPower < SURELY_ECHO * heardPower) this.#isEchoFound = true
     if (left > this.#usuallyLeft + VOICE_OVER_LEFT || restPower > LOUD_VOICE * heardPower) return true
     this.#usuallyLeft += 0.05 * (Math.max(LEAST_LEFT, Math.min(left, this.#usuallyLeft)) - this.#usuallyLeft)
     return false
