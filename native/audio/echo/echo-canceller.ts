@@ -58,6 +58,7 @@ export class EchoCanceller {
     this.#sidetone.add(heard, played)
     if (!isSilent && isNoise) this.#unheardBlocks++
     else if (!isSilent) {
+      // A look compares that many blocks, so no sound is compared twice.
       if (block % COMPARED_BLOCKS === 0) this.#sidetone.look(EARLY)
       this.#unheardBlocks = this.#sidetone.isPlayed ? UNHEARD : 0
     }

@@ -57,10 +57,13 @@ export class VoiceGate {
 
   #usuallyLeft = FIRST_LEFT
   #isEchoFound = false
+  /** For how many more frames a voice is followed through its softest sounds. */
+  #voiceLasts = 0
 
-  /** Expects as much to be left of an echo as at first. */
+  /** Expects as much to be left of an echo as at first, if there is any. */
   expectMore(): void {
     this.#usuallyLeft = FIRST_LEFT
+    this.#isEchoFound = false
   }
 
   /** Takes a block as it was heard and what is left of it without the echo, and writes the one down that leaves now. */
@@ -140,15 +143,21 @@ export class VoiceGate {
   #isVoice(): boolean {
     let [left, bands, heardPower, restPower] = [0, 0, 0, 0]
     for (const frame of this.#frames) {
-      left += frame.left
-      bands += frame.bands
+      // Soft frames say less.
+      const weight = frame.heardPower ** 0.25
+      left += weight * frame.left
+      bands += weight * frame.bands
       heardPower += frame.heardPower
       restPower += frame.restPower
     }
     if (bands === 0) return true
     left /= bands
     if (left < SURELY_ECHO && restPower < SURELY_ECHO * heardPower) this.#isEchoFound = true
-    if (left > this.#usuallyLeft + VOICE_OVER_LEFT || restPower > LOUD_VOICE * heardPower) return true
+    if (left > this.#usuallyLeft + VOICE_OVER_LEFT || restPower > LOUD_VOICE * heardPower) {
+      this.#voiceLasts = AROUND
+      return true
+    }
+    if (this.#voiceLasts-- > 0 && restPower > this.#usuallyLeft ** 2 * heardPower) return true
     this.#usuallyLeft += 0.05 * (Math.max(LEAST_LEFT, Math.min(left, this.#usuallyLeft)) - this.#usuallyLeft)
     return false
   }
