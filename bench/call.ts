@@ -15,7 +15,7 @@ import { talk } from './support/talk.ts'
 
 // What the whole app takes from the machine during a call in which somebody is always speaking: the main process, its helpers and
 // the browser, without the backend. The meeting has four hours of transcript already. With the window hidden, the
-// floating nub is on screen.
+// floating nub is on screen. The user wears a headset, but where loudspeakers are named.
 
 /** In the first minute the engines still compile what runs often, for 1 to 2 % of a core. */
 const SETTLING_MS = 45_000
@@ -42,8 +42,12 @@ await inMeeting(async (app, meetingId) => {
   const call = new AbortController()
   const talking = talk(sound, call.signal)
   await measure(app, 'Recording with the transcript open', 10)
+  const closeSpeakers = await sound.openSpeakers()
+  await measure(app, 'On loudspeakers with the transcript open', 14)
   closeWindow('Kiroa')
   await eventually(() => isMinimized('Kiroa'))
+  await measure(app, 'On loudspeakers with the window hidden', 10)
+  await closeSpeakers()
   await measure(app, 'Recording with the window hidden', 6)
   call.abort()
   await talking

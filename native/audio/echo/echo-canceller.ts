@@ -14,7 +14,7 @@
  */
 
 import { EchoPath, KEPT } from './echo-path.ts'
-import { Sidetone } from './sidetone.ts'
+import { COMPARED_BLOCKS, Sidetone } from './sidetone.ts'
 import { BLOCK, powerOf } from './spectrum.ts'
 import { GATE_DELAY, VoiceGate } from './voice-gate.ts'
 
@@ -28,10 +28,8 @@ export const DELAY = AHEAD + GATE_DELAY
 const SILENCE = 64
 /** With so many blocks played that nobody has heard, about two seconds, there is no echo: the user wears a headset. */
 const UNHEARD = 128
-/** Once in so many blocks it is found out whether users hear themselves through the computer, so that what it plays is no echo either. */
-const SIDETONE_LOOK = 4
 /** Softer samples are silence. */
-const SOFTEST_SAMPLE = 4
+export const SOFTEST_SAMPLE = 4
 /** What has this many times the power of the room's noise is a sound. */
 const OVER_NOISE = 2
 
@@ -60,7 +58,8 @@ export class EchoCanceller {
     this.#sidetone.add(heard, played)
     if (!isSilent && isNoise) this.#unheardBlocks++
     else if (!isSilent) {
-      if (block % SIDETONE_LOOK === 0) this.#sidetone.look(EARLY)
+      // A look compares that many blocks, so no sound is compared twice.
+      if (block % COMPARED_BLOCKS === 0) this.#sidetone.look(EARLY)
       this.#unheardBlocks = this.#sidetone.isPlayed ? UNHEARD : 0
     }
     // Loudspeakers may play next.

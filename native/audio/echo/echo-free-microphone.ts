@@ -1,4 +1,4 @@
-import { DELAY, EARLY, EchoCanceller } from './echo-canceller.ts'
+import { DELAY, EARLY, EchoCanceller, SOFTEST_SAMPLE } from './echo-canceller.ts'
 import { BLOCK } from './spectrum.ts'
 
 const BYTES_PER_SAMPLE = 2
@@ -18,8 +18,6 @@ const MOST_DRIFT = 40 * BYTES_PER_MS
 const RESERVE = EARLY * BLOCK_BYTES
 /** More would hold up the app. */
 const MOST_BLOCKS_AT_ONCE = 16
-/** Softer samples are silence. */
-const SOFTEST_SAMPLE = 4
 
 /**
  * Brings together the microphone and what the computer plays, and delivers the microphone's sound without the second. Both are signed

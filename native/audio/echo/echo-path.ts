@@ -5,24 +5,20 @@ const PARTS = 20
 /** The latest blocks that are kept. */
 export const KEPT = 32
 
-/** The variance of the first part before anything is known of it. With more, the user's own first sentence suffers. */
-const FIRST_VARIANCE = 0.006
-/** The later a part, the less of the echo it carries. */
-const FADING = 0.9
+/** The variance of each part before anything is known of it. With more, the user's own first sentence suffers. */
+const FIRST_VARIANCE = 0.003
 /** Of what a part was found to carry, so much may change at any time. */
 const LASTING_VARIANCE = 0.04
 /** So much of the whole path may move to any part: a busy machine loses a moment of sound, or another device plays. */
 const MAY_MOVE = 0.02
-/** How much of the last blocks' other sounds is expected in the next one. After the user has spoken, the path is estimated anew soon. */
-const MEMORY = 0.95
-const FADING_MEMORY = 0.9
-/** Frequency bins to either side that are judged together. */
+/** How much of the last blocks' rest is expected in the next one. After the user has spoken, the path is estimated anew soon. */
+const MEMORY = 0.9
+/** Of the rest, so many frequency bins to either side are judged together. */
 const NEIGHBOURS = 2
-const WIDE_NEIGHBOURS = 8
 /** The filter adapts to each block so many times: after once, the other side's first words would stay. */
 const ROUNDS = 2
 /** Once is enough for a block of which less than this was left, in power. */
-const WELL_KNOWN = 0.03
+const WELL_KNOWN = 0.1
 
 /** Estimates the echo path: how the microphone hears what the computer plays. */
 export class EchoPath {
@@ -31,7 +27,7 @@ export class EchoPath {
   readonly #power = Array.from({ length: KEPT }, () => new Float64Array(BINS))
   readonly #parts = Array.from({ length: PARTS }, newSpectrum)
   readonly #variances = Array.from({ length: PARTS }, () => new Float64Array(BINS))
-  /** How strong everything else is that the microphone hears. */
+  /** How strong everything else is that the microphone hears: what is left of the last blocks. */
   readonly #others = new Float64Array(BINS)
 
   readonly #frame = new Float64Array(FRAME)
@@ -39,10 +35,8 @@ export class EchoPath {
   readonly #echo = newSpectrum()
   readonly #rest = newSpectrum()
   readonly #expected = new Float64Array(BINS)
-  readonly #sums = new Float64Array(BINS + 1)
   readonly #mayMove = new Float64Array(BINS)
   #partInTurn = 0
-  #learntBlocks = 0
 
   constructor() {
     this.makeUncertain()
@@ -50,7 +44,7 @@ export class EchoPath {
 
   /** Makes the path as uncertain as at first, since another device may play next. */
   makeUncertain(): void {
-    for (const [index, variance] of this.#variances.entries()) variance.fill(firstVariance(index))
+    for (const variance of this.#variances) variance.fill(FIRST_VARIANCE)
   }
 
   /** Takes what is played in the block of this number. */
@@ -78,13 +72,13 @@ export class EchoPath {
   }
 
   learn(block: number, heard: Float64Array): void {
-    this.#learntBlocks++
     for (let round = 0; round < ROUNDS; round++) {
       this.subtract(block, heard, this.#frame.subarray(BLOCK))
       const isWellKnown = powerOf(this.#frame.subarray(BLOCK)) < WELL_KNOWN * powerOf(heard)
       this.#frame.fill(0, 0, BLOCK)
       toSpectrum(this.#frame, this.#rest)
-      this.#expect(block, round === 0)
+      if (round === 0) this.#rememberRest()
+      this.#expect(block)
       for (const [index, part] of this.#parts.entries()) this.#correct(part, this.#variances[index]!, (block - index + KEPT) % KEPT)
       if (round === 0) this.#renewVariances()
       for (let i = 0; i < 2; i++) this.#keepToLength(this.#parts[this.#partInTurn++ % PARTS]!)
@@ -92,27 +86,23 @@ export class EchoPath {
     }
   }
 
+  #rememberRest(): void {
+    for (let bin = 0; bin < BINS; bin++) {
+      const [from, to] = [Math.max(0, bin - NEIGHBOURS), Math.min(BINS, bin + NEIGHBOURS + 1)]
+      let rest = 0
+      for (let near = from; near < to; near++) rest += powerAt(this.#rest, near) / (to - from)
+      this.#others[bin] = MEMORY * this.#others[bin]! + (1 - MEMORY) * rest
+    }
+  }
+
   /** How strong a rest the variances and the other sounds explain. */
-  #expect(block: number, isNew: boolean): void {
+  #expect(block: number): void {
     const expected = this.#expected.fill(0)
     for (const [index, variance] of this.#variances.entries()) {
       const power = this.#power[(block - index + KEPT) % KEPT]!
       for (let bin = 0; bin < BINS; bin++) expected[bin]! += variance[bin]! * power[bin]!
     }
-    if (isNew) {
-      for (let bin = 0; bin < BINS; bin++) {
-        let [rest, uncertain] = [0, 0]
-        const [from, to] = [Math.max(0, bin - NEIGHBOURS), Math.min(BINS, bin + NEIGHBOURS + 1)]
-        for (let near = from; near < to; near++) {
-          rest += powerAt(this.#rest, near)
-          uncertain += expected[near]! / 2
-        }
-        const other = Math.max(rest / 20, rest - uncertain) / (to - from)
-        const memory = other < this.#others[bin]! ? FADING_MEMORY : MEMORY
-        this.#others[bin] = this.#learntBlocks === 1 ? other : memory * this.#others[bin]! + (1 - memory) * other
-      }
-    }
-    for (let bin = 0; bin < BINS; bin++) expected[bin]! += 2 * this.#others[bin]! + 1e-3
+    for (let bin = 0; bin < BINS; bin++) expected[bin]! += this.#others[bin]! + 1e-3
   }
 
   /** Corrects a part by the rest, the more the less is known of it. This is a Kalman filter for each frequency bin. */
@@ -128,17 +118,14 @@ export class EchoPath {
 
   /** Whatever is known can change, most of all where the path carries much. */
   #renewVariances(): void {
-    const [sums, mayMove] = [this.#sums, this.#mayMove.fill(0)]
+    const mayMove = this.#mayMove.fill(0)
     for (const part of this.#parts) {
       for (let bin = 0; bin < BINS; bin++) mayMove[bin]! += MAY_MOVE * powerAt(part, bin)
     }
     for (const [index, part] of this.#parts.entries()) {
       const variance = this.#variances[index]!
-      for (let bin = 0; bin < BINS; bin++) sums[bin + 1] = sums[bin]! + powerAt(part, bin) + mayMove[bin]!
       for (let bin = 0; bin < BINS; bin++) {
-        const [from, to] = [Math.max(0, bin - WIDE_NEIGHBOURS), Math.min(BINS, bin + WIDE_NEIGHBOURS + 1)]
-        const carried = (sums[to]! - sums[from]!) / (to - from)
-        variance[bin] = (1 - LASTING_VARIANCE / 2) * variance[bin]! + LASTING_VARIANCE * carried
+        variance[bin] = (1 - LASTING_VARIANCE / 2) * variance[bin]! + LASTING_VARIANCE * (powerAt(part, bin) + mayMove[bin]!)
       }
     }
   }
@@ -149,8 +136,4 @@ export class EchoPath {
     this.#frame.fill(0, BLOCK)
     toSpectrum(this.#frame, part)
   }
-}
-
-function firstVariance(part: number): number {
-  return FIRST_VARIANCE * FADING ** part
 }

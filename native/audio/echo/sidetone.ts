@@ -1,14 +1,15 @@
 import FFT from 'fft.js'
 import { BLOCK, powerOf } from './spectrum.ts'
 
-/** So many of the samples that were played last are compared, 128 ms: in less, one moment of a vowel is like the next. */
-const COMPARED = 2048
+/** So many of the blocks that were played last are compared, 128 ms: in less, one moment of a vowel is like the next. */
+export const COMPARED_BLOCKS = 8
+const COMPARED = COMPARED_BLOCKS * BLOCK
 /** With so many that were heard. A copy can come later by the difference, 128 ms. */
 const LENGTH = 4096
 /** By what was heard, so much of a copy can be explained. Loudspeakers and a room change a sound by more. */
 const COPY = 0.97
 /** A copy counts for so many looks, in which the other side may speak as well. */
-const LOOKS = 32
+const LOOKS = 16
 
 const fft = new FFT(LENGTH)
 

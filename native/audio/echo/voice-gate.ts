@@ -10,23 +10,19 @@ const KEPT = 2 * AROUND + 1
 const BANDS = [3, 6, 9, 12, 15, 18, 22, 26, 30, 35, 40, 46, 53, 61, 70, 80, 92, 106, 122, 140, 160, 190, 220]
 /** How a room's own echo fades from frame to frame, in power. */
 const FADING = 0.7
-/** What is not this much stronger than the room's hum, or than the last bits of a sample, says nothing. */
+/** What is not this much stronger than the room's hum says nothing. */
 const OVER_HUM = 2
-const SOFTEST = 36 * BLOCK
 
 /** What is left of an echo before the echo path is known, as the mean of the bands: at first it may be a lot. */
-const FIRST_LEFT = 0.55
+const FIRST_LEFT = 0.6
 /** Another voice on the other side sounds at frequencies at which the path is not known yet, so no less is ever expected. */
 const LEAST_LEFT = 0.22
 /** A voice leaves so much more than that. */
 const VOICE_OVER_LEFT = 0.25
 /** Of all that was heard, a voice leaves so much at least when it is louder than the echo. An M stands out over a few bands only. */
 const LOUD_VOICE = 0.6
-/** With less left than this, there surely is an echo. */
-const SURELY_ECHO = 0.45
-/** Once the way is known, a voice is followed through its softest sounds, for so many frames. */
-const KNOWN_LEFT = 0.35
-const VOICE_LASTS = 8
+/** With less left than this, in the bands and in all, there surely is an echo. */
+const SURELY_ECHO = 0.5
 
 /** Fades a frame in and out. The squares of two that overlap add up to one. */
 const FADE = Float64Array.from({ length: FRAME }, (_, i) => Math.sin((Math.PI * (i + 0.5)) / FRAME))
@@ -37,8 +33,9 @@ function newFrame() {
     rest: new Float64Array(FRAME),
     spectrum: newSpectrum(),
     hum: new Float64Array(BINS),
-    /** How much is left in the mean of the bands, from 0 to 1; nothing where all is silent. */
-    left: undefined as number | undefined,
+    /** In how many bands there is a sound, and the sum of what is left of each, from 0 to 1. */
+    bands: 0,
+    left: 0,
     heardPower: 0,
     restPower: 0,
     /** How much weaker the subtraction made it. Below 0 it added an echo that nobody heard, as once a headset is plugged in. */
@@ -60,11 +57,13 @@ export class VoiceGate {
 
   #usuallyLeft = FIRST_LEFT
   #isEchoFound = false
+  /** For how many more frames a voice is followed through its softest sounds. */
   #voiceLasts = 0
 
-  /** Expects as much to be left of an echo as at first. */
+  /** Expects as much to be left of an echo as at first, if there is any. */
   expectMore(): void {
     this.#usuallyLeft = FIRST_LEFT
+    this.#isEchoFound = false
   }
 
   /** Takes a block as it was heard and what is left of it without the echo, and writes the one down that leaves now. */
@@ -97,7 +96,8 @@ export class VoiceGate {
     this.#fade(frame.rest, frame.spectrum)
     this.#listenToHum(frame.hum)
 
-    let [left, bands] = [0, 0]
+    frame.bands = 0
+    frame.left = 0
     frame.heardPower = 0
     frame.restPower = 0
     frame.taken = 0
@@ -113,16 +113,15 @@ export class VoiceGate {
       }
       // The last of an echo comes later than the path is followed.
       const echo = (this.#echoes[band] = Math.max(echoPower, FADING * this.#echoes[band]!))
-      if (Math.max(heardPower, restPower) < OVER_HUM * hum + SOFTEST * (to - from)) continue
+      if (Math.max(heardPower, restPower) <= OVER_HUM * hum) continue
       heardPower = Math.max(0, heardPower - hum)
       restPower = Math.max(0, restPower - hum)
       frame.heardPower += heardPower
       frame.restPower += Math.min(restPower, heardPower)
       frame.taken += heardPower - restPower
-      bands++
-      left += Math.min(1, restPower / Math.max(heardPower, echo))
+      frame.bands++
+      frame.left += Math.min(1, restPower / Math.max(heardPower, echo))
     }
-    frame.left = bands > 3 ? left / bands : undefined
   }
 
   #fade(sound: Float64Array, into: Float64Array): void {
@@ -142,26 +141,24 @@ export class VoiceGate {
 
   /** Whether there is a voice in the frame that leaves, by those around it. */
   #isVoice(): boolean {
-    let [sum, weights, frames, heardPower, restPower] = [0, 0, 0, 0, 0]
+    let [left, bands, heardPower, restPower] = [0, 0, 0, 0]
     for (const frame of this.#frames) {
-      if (frame.left === undefined) continue
+      // Soft frames say less.
       const weight = frame.heardPower ** 0.25
-      sum += frame.left * weight
-      weights += weight
-      frames++
+      left += weight * frame.left
+      bands += weight * frame.bands
       heardPower += frame.heardPower
       restPower += frame.restPower
     }
-    const left = weights > 0 ? sum / weights : 1
-    if (left < SURELY_ECHO && frames > AROUND && restPower < heardPower / 2) this.#isEchoFound = true
-    // An echo's loudest bins are known first, so of its power less is left than of most bands.
-    if (restPower < this.#usuallyLeft ** 2 * heardPower) this.#voiceLasts = 0
-    else if (left > this.#usuallyLeft + VOICE_OVER_LEFT || restPower > LOUD_VOICE * heardPower) {
-      this.#voiceLasts = this.#usuallyLeft < KNOWN_LEFT ? VOICE_LASTS : 0
+    if (bands === 0) return true
+    left /= bands
+    if (left < SURELY_ECHO && restPower < SURELY_ECHO * heardPower) this.#isEchoFound = true
+    if (left > this.#usuallyLeft + VOICE_OVER_LEFT || restPower > LOUD_VOICE * heardPower) {
+      this.#voiceLasts = AROUND
       return true
     }
-    if (this.#voiceLasts > 0) return this.#voiceLasts-- > 0
-    if (frames > AROUND) this.#usuallyLeft += 0.05 * (Math.max(LEAST_LEFT, Math.min(left, this.#usuallyLeft)) - this.#usuallyLeft)
+    if (this.#voiceLasts-- > 0 && restPower > this.#usuallyLeft ** 2 * heardPower) return true
+    this.#usuallyLeft += 0.05 * (Math.max(LEAST_LEFT, Math.min(left, this.#usuallyLeft)) - this.#usuallyLeft)
     return false
   }
 
