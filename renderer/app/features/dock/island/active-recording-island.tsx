@@ -21,7 +21,7 @@ export function ActiveRecordingIsland({ title, status, onOpen, onStop, isStoppin
       data-closing={isStopping || undefined}
       data-leaves-keyboard
       className={cn(
-        'group mt-2 flex h-8 max-w-[min(360px,36vw)] rounded-full border bg-primary text-x-small shadow-sm transition duration-200 hover:-translate-y-px',
+        'group mt-2 flex h-8 max-w-[min(360px,36vw)] rounded-full border bg-primary text-x-small shadow-sm transition duration-200 hover:-translate-y-px motion-reduce:transition-none',
         'data-closing:pointer-events-none data-closing:scale-90 data-closing:opacity-0'
       )}
     >
@@ -47,7 +47,7 @@ export function ActiveRecordingIsland({ title, status, onOpen, onStop, isStoppin
         <Square
           aria-hidden
           className={cn(
-            'size-3.5 fill-current p-0.5 transition',
+            'size-3.5 fill-current p-0.5 transition motion-reduce:transition-none',
             isStopping ? 'opacity-40' : 'opacity-60 group-hover:opacity-100 group-hover/stop:scale-125 group-active/stop:scale-95'
           )}
         />

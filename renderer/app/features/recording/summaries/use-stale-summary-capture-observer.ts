@@ -5,6 +5,7 @@ import { getMeetingSummaryUpdatedAt } from '../../meeting-records/summary-view.t
 import { useMeeting } from '../../meeting-records/use-meeting.ts'
 import { useRecordingStore, type RecordingStoreState } from '../state/recording-store.ts'
 import { ANY_TIME, useStaleSummaryStore } from './stale-summary-store.ts'
+import { isSummaryGenerationRequested, useSummaryGenerationStore } from './summary-generation-store.ts'
 
 /** Marks a meeting's summary as stale as soon as a recording hears more. At its end it would be too late, if the app is quit before. */
 export function useStaleSummaryCaptureObserver(): void {
@@ -16,7 +17,9 @@ export function useStaleSummaryCaptureObserver(): void {
     requestOptions: { path: { note_id: noteId ?? '' }, body: { render_content: true } },
     queryOptions: { enabled: noteId !== undefined }
   })
-  const summarizedAt = isLate ? ANY_TIME : getMeetingSummaryUpdatedAt(noteViews)
+  // One that was asked for before may come without what is said now, and nobody may see it come.
+  const isAwaited = useSummaryGenerationStore((requests) => meetingId !== null && isSummaryGenerationRequested(requests, meetingId))
+  const summarizedAt = isLate || isAwaited ? ANY_TIME : getMeetingSummaryUpdatedAt(noteViews)
 
   useEffect(() => {
     if (meetingId && summarizedAt) useStaleSummaryStore.getState().markStale(meetingId, summarizedAt)
