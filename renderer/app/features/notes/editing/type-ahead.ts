@@ -160,7 +160,7 @@ function fieldFor(noteOf: string): HTMLTextAreaElement {
 
 /** Space, Escape and all that moves about stay the page's, which may have a text to read. */
 function takeFirstLetter(event: KeyboardEvent): void {
-  if (!opened || !isOpening(opened)) return dropOpened()
+  if (!opened || !isOpening(opened)) return giveKeysBack()
   if (!isWritingKey(event) || [' ', 'Enter'].includes(event.key)) return
   // A slow backend may still have to make the meeting, and its writer goes on meanwhile.
   opened.at = Date.now()
@@ -177,8 +177,14 @@ function isOpening({ noteOf, at }: { noteOf: string; at: number }): boolean {
   return placesAhead.has(noteOf) || Date.now() - at <= OPENING_MS
 }
 
-function dropOpened(): void {
+/** The page shows something else of the meeting, and what was typed for the note by then waits for that. */
+function giveKeysBack(): void {
   removeEventListener('keydown', takeFirstLetter, true)
+  opened?.field?.blur()
+}
+
+function dropOpened(): void {
+  giveKeysBack()
   opened?.field?.remove()
   opened = undefined
 }
