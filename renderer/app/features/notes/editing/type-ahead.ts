@@ -207,7 +207,8 @@ function bringBack(noteOf: string, { id, text }: WordsAhead): void {
   // Whoever types there, or is about to, gets a line of their own.
   if (field.value || document.activeElement === field) return field.setRangeText(`${text}\n`, 0, 0, field.value ? 'preserve' : 'end')
   field.id = id
-  field.setRangeText(text, 0, 0, 'end')
+  field.defaultValue = text
+  field.setRangeText(text, 0, field.value.length, 'end')
   if (!notesAtHand.has(noteOf)) waysToNotes.get(noteOf)?.()
 }
 
@@ -243,7 +244,7 @@ function handOver(noteOf: string): void {
   keepWords(noteOf)
 }
 
-function typeWords(editor: Editor, { id, value, selectionEnd }: HTMLTextAreaElement): void {
+function typeWords(editor: Editor, { id, value, defaultValue, selectionEnd }: HTMLTextAreaElement): void {
   // The note may have been prepared.
   const hasNewLine = beginLine(editor)
   editor.commands.updateAttributes('paragraph', { id })
@@ -253,7 +254,8 @@ function typeWords(editor: Editor, { id, value, selectionEnd }: HTMLTextAreaElem
   typeText(editor, after)
   // Its writer may have gone back to mend a word.
   if (after) editor.commands.setTextSelection(caret)
-  keepLine(editor)
+  // What an earlier run of the app has kept is no sentence that its writer still goes on with.
+  if (value !== defaultValue) keepLine(editor)
 }
 
 function hasBlock(editor: Editor, id: string): boolean {
