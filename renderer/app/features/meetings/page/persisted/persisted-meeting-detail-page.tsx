@@ -35,11 +35,13 @@ export function PersistedMeetingDetailPage({ meetingId, freshlyCreated, processi
     return (
       <MeetingDetailShell title={null}>
         <NoteAhead noteOf={meetingId}>
-          {isNetworkError(failure) ? (
-            <OfflineErrorState isRetrying={isLoading} onRetry={refetch} />
-          ) : (
-            <PageNotice heading={translate('desktop:meeting.loadFailed', 'Unable to load this meeting')} onAction={refetch} />
-          )}
+          <div data-leaves-keyboard>
+            {isNetworkError(failure) ? (
+              <OfflineErrorState isRetrying={isLoading} onRetry={refetch} />
+            ) : (
+              <PageNotice heading={translate('desktop:meeting.loadFailed', 'Unable to load this meeting')} onAction={refetch} />
+            )}
+          </div>
         </NoteAhead>
       </MeetingDetailShell>
     )
