@@ -231,7 +231,14 @@ it('leaves whoever writes for a new meeting with their words, also when the back
   await screen.findByText('Loading meeting')
   await act(() => vi.advanceTimersByTimeAsync(6000))
   screen.getByText('Preparing your meeting')
-  expect([screen.getByRole('main').contains(field), document.activeElement === field]).toEqual([true, true])
+  const isInPlace = () => [screen.getByRole('main').contains(field), document.activeElement === field]
+  expect(isInPlace()).toEqual([true, true])
+
+  // Its note may take longer still.
+  answers['meetings/_list'] = () => answer(200, { list_data: [{ data: { id: 'a', ...PAST } }] })
+  await refetchAll()
+  await screen.findByText('Meeting notes aren’t available yet.')
+  expect(isInPlace()).toEqual([true, true])
 })
 
 it('does not show one meeting’s preparation as running on the next', async () => {
