@@ -36,7 +36,9 @@ export function PersistedMeetingDetailPage({ meetingId, freshlyCreated, processi
     return (
       <AwaitedMeetingPage meetingId={meetingId} title={null}>
         {isNetworkError(failure) ? (
-          <OfflineErrorState isRetrying={isLoading} onRetry={refetch} />
+          <div data-leaves-keyboard>
+            <OfflineErrorState isRetrying={isLoading} onRetry={refetch} />
+          </div>
         ) : (
           <PageNotice heading={translate('desktop:meeting.loadFailed', 'Unable to load this meeting')} onAction={refetch} />
         )}
@@ -67,13 +69,11 @@ export function PersistedMeetingDetailPage({ meetingId, freshlyCreated, processi
   )
 }
 
-/** Says why a meeting has not come yet. Whoever writes for its note goes on, also after a press on "Try again". */
+/** Says why a meeting has not come yet. Whoever writes for its note goes on. */
 function AwaitedMeetingPage({ meetingId, title, children }: { meetingId: string; title: ReactNode; children: ReactNode }) {
   return (
     <MeetingDetailShell title={title}>
-      <NoteAhead noteOf={meetingId}>
-        <div data-leaves-keyboard>{children}</div>
-      </NoteAhead>
+      <NoteAhead noteOf={meetingId}>{children}</NoteAhead>
     </MeetingDetailShell>
   )
 }
