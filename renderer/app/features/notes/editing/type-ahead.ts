@@ -255,7 +255,7 @@ function typeWords(editor: Editor, { id, value, defaultValue, selectionEnd }: HT
   // Its writer may have gone back to mend a word.
   if (after) editor.commands.setTextSelection(caret)
   // What an earlier run of the app has kept is no sentence that its writer still goes on with.
-  if (value !== defaultValue) keepLine(editor)
+  if (after || value !== defaultValue) keepLine(editor)
 }
 
 function hasBlock(editor: Editor, id: string): boolean {
