@@ -2,7 +2,7 @@ import { QueryClientProvider } from '@tanstack/react-query'
 import { createMemoryHistory, createRootRoute, createRoute, createRouter, RouterProvider } from '@tanstack/react-router'
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { queryClient } from '#packages/openapi-client/index.ts'
 import type { Meeting, NoteView } from '#packages/openapi-client/operations/index.ts'
 import type { ApiFetchRequest, ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
@@ -218,6 +218,26 @@ it('shows what is typed for a meeting that cannot be loaded yet, under the hands
   expect(isInPlace()).toEqual([true, true])
   delete answers['meetings/_list']
   await screen.findByText('notes of a', {}, { timeout: 5000 })
+  expect(isInPlace()).toEqual([true, true])
+})
+
+it('leaves whoever writes for a new meeting with their words, also when the backend is slow to list it', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  typeInto('a')
+  const field = document.activeElement as HTMLTextAreaElement
+  answers['meetings/_list'] = () => answer(404, {})
+  open('a?freshlyCreated=true')
+  await screen.findByText('Loading meeting')
+  await act(() => vi.advanceTimersByTimeAsync(6000))
+  screen.getByText('Preparing your meeting')
+  const isInPlace = () => [screen.getByRole('main').contains(field), document.activeElement === field]
+  expect(isInPlace()).toEqual([true, true])
+
+  // Its note may take longer still.
+  answers['meetings/_list'] = () => answer(200, { list_data: [{ data: { id: 'a', ...PAST } }] })
+  await refetchAll()
+  await screen.findByText('Meeting notes aren’t available yet.')
   expect(isInPlace()).toEqual([true, true])
 })
 

@@ -16,7 +16,7 @@ export function PageNotice({ heading, text, actionLabel, onAction, className }: 
     <div role="status" className={cn('flex flex-col items-center justify-center gap-1 px-8 py-16 text-center', className)}>
       {heading && <h2 className="text-x-large font-medium">{heading}</h2>}
       {text && <p className="text-small text-secondary">{text}</p>}
-      <Button variant="outline" className="mt-3" onClick={onAction}>
+      <Button data-leaves-keyboard variant="outline" className="mt-3" onClick={onAction}>
         {actionLabel ?? translate('shared:tryAgain', 'Try again')}
       </Button>
     </div>

@@ -8,17 +8,18 @@ import { useLastKnown } from './use-last-known.ts'
 /** What the user writes about a meeting. The note stays while a refetch loses it for a moment, so the tab serves one meeting only. */
 export function TabNotes({ meetingId, noteId, onRetry }: { meetingId: string; noteId: string | undefined; onRetry: () => void }) {
   const activeNoteId = useLastKnown(noteId)
-  if (!activeNoteId) {
-    return <PageNotice text={translate('desktop:meeting.notesNotAvailable', 'Meeting notes aren’t available yet.')} onAction={onRetry} />
-  }
   return (
     <NoteAhead noteOf={meetingId}>
-      <CollaborativeNoteEditor
-        noteId={activeNoteId}
-        autoFocusOnEmpty
-        normalizeLeadingEmptyParagraphs
-        footerContent={<NoteOffer noteOf={meetingId} />}
-      />
+      {activeNoteId ? (
+        <CollaborativeNoteEditor
+          noteId={activeNoteId}
+          autoFocusOnEmpty
+          normalizeLeadingEmptyParagraphs
+          footerContent={<NoteOffer noteOf={meetingId} />}
+        />
+      ) : (
+        <PageNotice text={translate('desktop:meeting.notesNotAvailable', 'Meeting notes aren’t available yet.')} onAction={onRetry} />
+      )}
     </NoteAhead>
   )
 }

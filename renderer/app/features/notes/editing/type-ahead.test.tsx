@@ -84,6 +84,13 @@ it('gives what is typed while a note is being opened to an empty one, and to who
   for (const key of 'Dates') press(key)
   typeInto('sixteenth')
   open('sixteenth', 'Shifts|Dates', '<p>Shifts</p>')
+  // Its page shows the preparation, where the next keys belong to the reader.
+  typeIntoIfEmpty('seventeenth')
+  for (const key of 'Ovens') press(key)
+  await pass(3000)
+  press('x')
+  expect(document.activeElement).toBe(document.body)
+  open('seventeenth', 'Ovens')
   typeIntoIfEmpty('event')
   for (const key of 'Terms') {
     press(key)

@@ -160,7 +160,7 @@ function fieldFor(noteOf: string): HTMLTextAreaElement {
 
 /** Space, Escape and all that moves about stay the page's, which may have a text to read. */
 function takeFirstLetter(event: KeyboardEvent): void {
-  if (!opened || !isOpening(opened)) return dropOpened()
+  if (!opened || !isOpening(opened)) return giveKeysBack()
   if (!isWritingKey(event) || [' ', 'Enter'].includes(event.key)) return
   // A slow backend may still have to make the meeting, and its writer goes on meanwhile.
   opened.at = Date.now()
@@ -177,8 +177,14 @@ function isOpening({ noteOf, at }: { noteOf: string; at: number }): boolean {
   return placesAhead.has(noteOf) || Date.now() - at <= OPENING_MS
 }
 
-function dropOpened(): void {
+/** The page shows something else of the meeting, and what was typed for the note by then waits for that. */
+function giveKeysBack(): void {
   removeEventListener('keydown', takeFirstLetter, true)
+  opened?.field?.blur()
+}
+
+function dropOpened(): void {
+  giveKeysBack()
   opened?.field?.remove()
   opened = undefined
 }
@@ -201,7 +207,8 @@ function bringBack(noteOf: string, { id, text }: WordsAhead): void {
   // Whoever types there, or is about to, gets a line of their own.
   if (field.value || document.activeElement === field) return field.setRangeText(`${text}\n`, 0, 0, field.value ? 'preserve' : 'end')
   field.id = id
-  field.setRangeText(text, 0, 0, 'end')
+  field.defaultValue = text
+  field.setRangeText(text, 0, field.value.length, 'end')
   if (!notesAtHand.has(noteOf)) waysToNotes.get(noteOf)?.()
 }
 
@@ -237,7 +244,7 @@ function handOver(noteOf: string): void {
   keepWords(noteOf)
 }
 
-function typeWords(editor: Editor, { id, value, selectionEnd }: HTMLTextAreaElement): void {
+function typeWords(editor: Editor, { id, value, defaultValue, selectionEnd }: HTMLTextAreaElement): void {
   // The note may have been prepared.
   const hasNewLine = beginLine(editor)
   editor.commands.updateAttributes('paragraph', { id })
@@ -247,7 +254,8 @@ function typeWords(editor: Editor, { id, value, selectionEnd }: HTMLTextAreaElem
   typeText(editor, after)
   // Its writer may have gone back to mend a word.
   if (after) editor.commands.setTextSelection(caret)
-  keepLine(editor)
+  // What an earlier run of the app has kept is no sentence that its writer still goes on with.
+  if (after || value !== defaultValue) keepLine(editor)
 }
 
 function hasBlock(editor: Editor, id: string): boolean {

@@ -77,6 +77,36 @@ it('adds to the words that were kept what is typed right after the meeting was o
   leave(close)
 })
 
+it('begins a new line for whoever writes on after the next start, when the note has the words already', async () => {
+  let close = await open('m')
+  await type('m', 'Prices')
+  leave(close)
+  close = await open('m')
+  const note = noteOf('Prepared')
+  onTestFinished(offerNote('m', note))
+  typeInto('m')
+  note.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'D', bubbles: true }))
+  note.commands.insertContent('Dates')
+  expect(linesOf(note)).toBe('Prepared|Prices|Dates')
+  leave(close)
+})
+
+it('leaves the caret with whoever mends a kept word as the note comes', async () => {
+  let close = await open('m')
+  await type('m', 'Prices dates')
+  leave(close)
+  close = await open('m')
+  typeInto('m')
+  const field = document.activeElement as HTMLTextAreaElement
+  field.setSelectionRange(6, 6)
+  const note = noteOf('Prepared')
+  onTestFinished(offerNote('m', note))
+  note.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: ',', bubbles: true }))
+  note.commands.insertContent(',')
+  expect(linesOf(note)).toBe('Prepared|Prices, dates')
+  leave(close)
+})
+
 it('gives no note its words twice, though the app ended before the device knew that it has them', async () => {
   let close = await open('m')
   await type('m', '- Prices')

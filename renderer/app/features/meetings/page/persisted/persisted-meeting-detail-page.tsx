@@ -1,4 +1,5 @@
 import { useNavigate } from '@tanstack/react-router'
+import type { ReactNode } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { OfflineErrorState } from '#packages/ui/index.ts'
 import { detach } from '../../../../base/error-reporting/detach.ts'
@@ -33,28 +34,29 @@ export function PersistedMeetingDetailPage({ meetingId, freshlyCreated, processi
   if (record && !isLoading) return <LoadedMeetingPage {...related} record={record} refetch={refetch} initialTab={initialTab} />
   if (failure && !isRefusal(failure)) {
     return (
-      <MeetingDetailShell title={null}>
-        <NoteAhead noteOf={meetingId}>
-          {isNetworkError(failure) ? (
+      <AwaitedMeetingPage meetingId={meetingId} title={null}>
+        {isNetworkError(failure) ? (
+          <div data-leaves-keyboard>
             <OfflineErrorState isRetrying={isLoading} onRetry={refetch} />
-          ) : (
-            <PageNotice heading={translate('desktop:meeting.loadFailed', 'Unable to load this meeting')} onAction={refetch} />
-          )}
-        </NoteAhead>
-      </MeetingDetailShell>
+          </div>
+        ) : (
+          <PageNotice heading={translate('desktop:meeting.loadFailed', 'Unable to load this meeting')} onAction={refetch} />
+        )}
+      </AwaitedMeetingPage>
     )
   }
   if (isLoading) return <MeetingDetailLoadingState meetingId={meetingId} />
   if (freshlyCreated && !error) {
     return (
-      <MeetingDetailShell
+      <AwaitedMeetingPage
+        meetingId={meetingId}
         title={<h1 className={MEETING_TITLE_CLASS_NAME}>{translate('desktop:meeting.preparing', 'Preparing your meeting')}</h1>}
       >
         <PageNotice
           text={translate('desktop:meeting.preparingDetail', 'Your meeting was created, but its details aren’t available yet.')}
           onAction={refetch}
         />
-      </MeetingDetailShell>
+      </AwaitedMeetingPage>
     )
   }
   return (
@@ -64,5 +66,14 @@ export function PersistedMeetingDetailPage({ meetingId, freshlyCreated, processi
       actionLabel={translate('desktop:meeting.backToHome', 'Back to home')}
       onAction={() => detach(navigate({ to: '/events' }), 'open the home page')}
     />
+  )
+}
+
+/** Says why a meeting has not come yet. Whoever writes for its note goes on. */
+function AwaitedMeetingPage({ meetingId, title, children }: { meetingId: string; title: ReactNode; children: ReactNode }) {
+  return (
+    <MeetingDetailShell title={title}>
+      <NoteAhead noteOf={meetingId}>{children}</NoteAhead>
+    </MeetingDetailShell>
   )
 }
