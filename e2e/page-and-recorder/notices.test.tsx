@@ -98,6 +98,19 @@ it.each([
   expect([shown(), recordingService.recordings.heard?.facts.mode]).toEqual([[], 'adhoc'])
 })
 
+it.each<[what: string, press: (computer: PlayedComputer) => Promise<void>]>([
+  ['a call', (computer) => computer.pressNewNote()],
+  ['a meeting', (computer) => computer.pressTakeNotes('Haldane')]
+])('offers no notes of %s any more once they are being taken, though there is no connection', async (what, press) => {
+  const computer = await PlayedComputer.start()
+  await computer.followMeetings(...(what === 'a meeting' ? [{ id: 'Haldane', from: 1, to: 30 }] : []))
+  if (what === 'a call') await computer.setInCall(true)
+  expect(shown()).toHaveLength(1)
+  computer.setOnline(false)
+  await press(computer)
+  expect(shown()).toEqual([])
+})
+
 /** What happens while the page asks its user to sign in again, and what is said once it listens. */
 it.each<[what: string, happens: (computer: PlayedComputer) => Promise<unknown>, notes: Record<string, string[]>]>([
   ['takes the notes of a call that is still on', () => pass(4.5 * 60 * SECOND), { 'note-1': ['Hello'] }],

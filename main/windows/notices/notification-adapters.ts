@@ -35,6 +35,8 @@ export function registerNotificationAdapters(): void {
   const warnings = new RecordingEventsAdapter({
     recording: recordingService,
     notify,
+    dismiss,
+    recordings: recordingService.recordings,
     dismissById: (notificationId) => notificationManager.dismissById(notificationId),
     meetingClosed: meetingClosedNotifier
   })

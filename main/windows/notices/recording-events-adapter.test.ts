@@ -13,7 +13,9 @@ const dismissById = vi.fn()
 const warnings = new RecordingEventsAdapter({
   recording: recording as unknown as RecordingEventsAdapterParts['recording'],
   notify,
+  dismiss: () => {},
   dismissById,
+  recordings: { heard: undefined },
   meetingClosed: new MeetingClosedNotifierImpl({ notify, dismissById, recordings: { heard: undefined } })
 })
 

@@ -10,7 +10,9 @@ import { logger } from '../../core/log/logger.ts'
 import { RECORDING_SERVICE_EVENTS, type RecordingServiceEvents } from '../../recording/recording-broadcaster.ts'
 import type { RecordingService } from '../../recording/recording-service.ts'
 import { MAX_DURATION_NAME, WARNING_LEAD_MINUTES } from '../../recording/recording-timer-manager.ts'
+import type { Recordings } from '../../recording/recordings.ts'
 import type { MeetingClosedNotifierImpl } from './meeting-closed-notifier.ts'
+import { ACTIVE_MEETING_ENTITY_ID } from './meeting-detected-notice.ts'
 import type { NotificationAdapter } from './notification-manager.ts'
 import { viewMeetingAction } from './view-meeting-action.ts'
 
@@ -21,7 +23,9 @@ const NO_MEETING: RecordingReference = { windowId: null, meetingId: null, meetin
 export interface RecordingEventsAdapterParts {
   recording: Pick<RecordingService, 'on' | 'off'>
   notify: (notice: NotificationRecord) => void
+  dismiss: (entityId: string) => void
   dismissById: (notificationId: string) => void
+  recordings: Pick<Recordings, 'heard'>
   meetingClosed: Pick<MeetingClosedNotifierImpl, 'schedule' | 'takeBack'>
 }
 
@@ -59,6 +63,15 @@ export class RecordingEventsAdapter implements NotificationAdapter {
 
   isRunning(): boolean {
     return this.#isRunning
+  }
+
+  /** A recording has begun, perhaps without a connection: what offered it, or told of the last one, has had its time. */
+  readonly #noteHeard = (): void => {
+    const { dismiss, recordings, meetingClosed } = this.#parts
+    meetingClosed.takeBack()
+    dismiss(ACTIVE_MEETING_ENTITY_ID)
+    const meetingId = recordings.heard?.facts.meetingId
+    if (meetingId) dismiss(meetingId)
   }
 
   /** For the other reasons the page asks for a notice, once it is sure that the meeting is not taken up again. */
@@ -142,7 +155,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
   }
 
   readonly #listeners = Object.entries({
-    [RECORDING_SERVICE_EVENTS.HEARD]: () => this.#parts.meetingClosed.takeBack(),
+    [RECORDING_SERVICE_EVENTS.HEARD]: this.#noteHeard,
     'recording:auto-stopped': this.#noteAutoStop,
     'recording:unwanted': this.#noteUnwanted,
     'recording:max-duration-warning': this.#noteLimitAhead,
