@@ -111,6 +111,14 @@ it.each<[what: string, press: (computer: PlayedComputer) => Promise<void>]>([
   expect(shown()).toEqual([])
 })
 
+it('knows the meeting of a call that is joined right after the computer has slept', async () => {
+  const computer = await PlayedComputer.start()
+  await computer.followMeetings({ id: 'Haldane', from: 60, to: 90 })
+  computer.sleep(60 * 60 * SECOND)
+  await computer.setInCall(true)
+  expect(notices.titles).toEqual(['Haldane'])
+})
+
 /** What happens while the page asks its user to sign in again, and what is said once it listens. */
 it.each<[what: string, happens: (computer: PlayedComputer) => Promise<unknown>, notes: Record<string, string[]>]>([
   ['takes the notes of a call that is still on', () => pass(4.5 * 60 * SECOND), { 'note-1': ['Hello'] }],

@@ -28,7 +28,7 @@ export interface MeetingDetectionAdapterParts {
   recordings: Pick<Recordings, 'heard' | 'left'>
   /** The app in which each meeting was recorded last. */
   recordedIn?: { get: (meetingId: string) => string | undefined; set: (meetingId: string, app: string) => unknown }
-  /** Whether the calendar has still to answer for the first time. */
+  /** Whether the calendar has still to answer. */
   isCalendarAwaited: () => boolean
   /** The last one is of a meeting that is over, whatever the calendar says. */
   findLikelyMeeting: (atMs: number, app: DetectedMeetingApp, otherThan?: string | null) => EligibleEventSnapshot | undefined

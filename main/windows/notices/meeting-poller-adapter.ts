@@ -23,7 +23,12 @@ export interface MeetingPollerAdapterParts extends ReminderParts {
 interface PollerRun {
   timer: NodeJS.Timeout
   reminders: ReminderSchedule
-  calendar?: { lastEligibleEvents: EligibleEventSnapshot[]; lastSuccessfulFetchAt: number }
+  calendar?: CalendarAnswer | undefined
+}
+
+interface CalendarAnswer {
+  lastEligibleEvents: EligibleEventSnapshot[]
+  lastSuccessfulFetchAt: number
 }
 
 /** Follows the user's calendar: reminds of its meetings, and knows to which of them a call belongs. */
@@ -57,15 +62,20 @@ export class MeetingPollerAdapter implements NotificationAdapter {
     return this.#run !== undefined
   }
 
-  /** Whether the calendar has still to answer for the first time. */
-  get isAwaited(): boolean {
-    return this.#run !== undefined && !this.#run.calendar
+  /** Whether the calendar has still to answer. If its last answer is too old, as after a sleep of the computer, it is asked anew. */
+  isAwaited(): boolean {
+    const run = this.#run
+    if (run?.calendar && !isFresh(run.calendar)) {
+      run.calendar = undefined
+      detach(this.#poll(run), 'follow the calendar')
+    }
+    return run !== undefined && !run.calendar
   }
 
   /** The calendar's meeting to which a call of this app most likely belongs. */
   findLikelyMeeting(atMs: number, app: DetectedMeetingApp, otherThan?: string | null): EligibleEventSnapshot | undefined {
     const calendar = this.#run?.calendar
-    if (!calendar || Date.now() - calendar.lastSuccessfulFetchAt > CACHE_FRESHNESS_MS) return undefined
+    if (!calendar || !isFresh(calendar)) return undefined
     const events = calendar.lastEligibleEvents.filter(({ meetingId }) => meetingId !== otherThan)
     return selectLikelyMeeting(events, atMs, app)
   }
@@ -97,4 +107,8 @@ export class MeetingPollerAdapter implements NotificationAdapter {
     log.warn('Expiring session after meeting poller authentication failure')
     this.#parts.onAuthenticationFailure()
   }
+}
+
+function isFresh({ lastSuccessfulFetchAt }: CalendarAnswer): boolean {
+  return Date.now() - lastSuccessfulFetchAt <= CACHE_FRESHNESS_MS
 }
