@@ -63,6 +63,12 @@ it('says until the next one begins why a recording has ended by itself that coul
   expect(dismissById.mock.calls).toEqual([[notify.mock.lastCall![0].id]])
 })
 
+it.each(['recording:ending', 'recording:unwanted'])('warns of the limit only as long as there is a recording, until %s', (end) => {
+  recording.emit('recording:max-duration-warning', call)
+  recording.emit(end, { ...call, reason: 'stop' })
+  expect(dismissById.mock.calls).toEqual([[notify.mock.lastCall![0].id]])
+})
+
 it('has no meeting to show where there is none', () => {
   recording.emit('recording:auto-stopped', { windowId: 'w1', meetingId: null, meetingTitle: null, reason: 'max_duration' })
   const [notice] = notify.mock.lastCall!

@@ -41,6 +41,8 @@ export class RecordingEventsAdapter implements NotificationAdapter {
   #quietWarningId: string | undefined
   /** The notice that the last recording broke off, or has no connection and goes on without. */
   #interruptionId: string | undefined
+  /** The warning that the running recording comes to its limit. */
+  #limitWarningId: string | undefined
 
   constructor(parts: RecordingEventsAdapterParts) {
     this.#parts = parts
@@ -57,7 +59,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
     if (!this.#isRunning) return
     this.#isRunning = false
     for (const [event, listener] of this.#listeners) this.#parts.recording.off(event, listener)
-    this.#quietWarningId = this.#interruptionId = undefined
+    this.#quietWarningId = this.#interruptionId = this.#limitWarningId = undefined
     log.info('Stopped')
   }
 
@@ -87,18 +89,24 @@ export class RecordingEventsAdapter implements NotificationAdapter {
 
   /** Without a connection it was only heard, and the page has nothing to finish. */
   readonly #noteUnwanted = ({ reason, wasHeard, meetingId, meetingTitle }: UnwantedRecording): void => {
+    this.#takeLimitWarningBack()
     if (reason === 'stop' || !wasHeard) return
     if (reason === 'max_duration') this.#noteAutoStop({ reason, windowId: null, meetingId, meetingTitle })
     else this.#parts.meetingClosed.schedule({ meetingId, meetingTitle: meetingTitle ?? '', delayMs: 0, reason, isUnwritten: true })
   }
 
   readonly #noteLimitAhead = (recording: RecordingReference): void => {
-    this.#notify('recording-max-duration-warning', recording, {
+    this.#limitWarningId = this.#notify('recording-max-duration-warning', recording, {
       title: 'Recording approaching max duration',
       body: `Your recording will stop in ${WARNING_LEAD_MINUTES} minutes at the ${MAX_DURATION_NAME} limit.`,
       analyticsKind: 'max_limit_warning',
       actions: []
     })
+  }
+
+  readonly #takeLimitWarningBack = (): void => {
+    if (this.#limitWarningId) this.#parts.dismissById(this.#limitWarningId)
+    this.#limitWarningId = undefined
   }
 
   readonly #noteInterruption = ({ lacked, ...recording }: RecordingReference & { lacked: RecordingNeed }): void => {
@@ -118,6 +126,11 @@ export class RecordingEventsAdapter implements NotificationAdapter {
   readonly #takeInterruptionBack = (): void => {
     if (this.#interruptionId) this.#parts.dismissById(this.#interruptionId)
     this.#interruptionId = undefined
+  }
+
+  readonly #noteEnding = (): void => {
+    this.#takeInterruptionBack()
+    this.#takeLimitWarningBack()
   }
 
   /** Without a recording to end, the user has stopped the one that was to go on. */
@@ -162,7 +175,7 @@ export class RecordingEventsAdapter implements NotificationAdapter {
     'recording:reconnect-failed': this.#noteInterruption,
     'recording:reconnected': this.#takeInterruptionBack,
     'recording:started': this.#takeInterruptionBack,
-    'recording:ending': this.#takeInterruptionBack,
+    'recording:ending': this.#noteEnding,
     'recording:ended': this.#noteEnd,
     'recording:error': this.#noteError,
     'recording:quiet-warning': this.#noteQuiet,
