@@ -119,6 +119,25 @@ it('knows the meeting of a call that is joined right after the computer has slep
   expect(notices.titles).toEqual(['Haldane'])
 })
 
+it.each(['slack', 'chrome'] as const)(
+  'offers the talk in Slack that begins soon after a recorded one in %s, and is not part of it',
+  async (app) => {
+    const computer = await PlayedComputer.start()
+    await computer.followMeetings()
+    computer.hold(app)
+    await pass(2 * SECOND)
+    notices.press()
+    await pass(90 * SECOND)
+    computer.hold()
+    await pass(10 * SECOND)
+    computer.hold('slack')
+    await pass(10 * SECOND)
+    expect(notices.titles).toHaveLength(1)
+    await pass(20 * SECOND)
+    expect([notices.titles.slice(1), recordingService.recordings.heard]).toEqual([['Huddle detected'], undefined])
+  }
+)
+
 /** What happens while the page asks its user to sign in again, and what is said once it listens. */
 it.each<[what: string, happens: (computer: PlayedComputer) => Promise<unknown>, notes: Record<string, string[]>]>([
   ['takes the notes of a call that is still on', () => pass(4.5 * 60 * SECOND), { 'note-1': ['Hello'] }],

@@ -42,6 +42,8 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   #call: Call | undefined
   /** The calls of which the user has heard, or did not want to. */
   #known = new WeakSet<Call>()
+  /** The recording to which the call seemed to belong, so that nothing was offered. */
+  #recordedBy: Recording | undefined
   #promptTimer: NodeJS.Timeout | undefined
   /** The user has just gone into a meeting from its reminder; a call that begins until then is that one. */
   #joiningUntil = 0
@@ -96,9 +98,14 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     const call = this.#parts.calls.current
     const recordedId = this.#parts.recordings.heard?.facts.meetingId
     if (call?.isRecorded && recordedId) this.#parts.recordedIn.set(recordedId, call.app)
-    if (call === this.#call) return
+    if (call === this.#call) {
+      // The recording has ended with its own call, and this one goes on.
+      if (call && this.#recordedBy?.end === 'meeting_closed') this.#prompt(call)
+      return
+    }
     if (this.#call) this.#withdrawPrompt()
     this.#call = call
+    this.#recordedBy = undefined
     if (!call || this.#known.has(call)) return
     this.#known.add(call)
     this.#beginCall(call)
@@ -127,6 +134,7 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   }
 
   #prompt(call: Call): void {
+    this.#recordedBy = undefined
     // The user may have signed out since the call began.
     if (getToken() === undefined) return
     const likelyMeeting = this.#findLikelyMeeting(call, Date.now())
@@ -141,7 +149,10 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
       log.info('Matched detected meeting to calendar event: %s', likelyMeeting.eventId)
       this.#parts.dismiss(likelyMeeting.meetingId, 'meeting_poller')
     }
-    if (isRecorded) return log.info('Suppressed meeting prompt for the call of the running recording')
+    if (isRecorded) {
+      this.#recordedBy = heard
+      return log.info('Suppressed meeting prompt for the call of the running recording')
+    }
     this.#parts.notify(createMeetingDetectionNotification(presentationFor(call.app), { likelyMeeting }))
   }
 
