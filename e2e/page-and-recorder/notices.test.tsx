@@ -98,16 +98,24 @@ it.each([
   expect([shown(), recordingService.recordings.heard?.facts.mode]).toEqual([[], 'adhoc'])
 })
 
-it.each<[what: string, press: (computer: PlayedComputer) => Promise<void>]>([
-  ['a call', (computer) => computer.pressNewNote()],
-  ['a meeting', (computer) => computer.pressTakeNotes('Haldane')]
-])('offers no notes of %s any more once they are being taken, though there is no connection', async (what, press) => {
+it.each([
+  ['a call', 'with a connection'],
+  ['a call', 'without one'],
+  ['a meeting', 'with a connection'],
+  ['a meeting', 'without one']
+])('offers notes of %s until they are being taken, %s, and not only until a start that is refused', async (what, connection) => {
   const computer = await PlayedComputer.start()
-  await computer.followMeetings(...(what === 'a meeting' ? [{ id: 'Haldane', from: 1, to: 30 }] : []))
-  if (what === 'a call') await computer.setInCall(true)
+  const isCall = what === 'a call'
+  const press = () => (isCall ? computer.pressNewNote() : computer.pressTakeNotes('Haldane'))
+  await computer.followMeetings(...(isCall ? [] : [{ id: 'Haldane', from: 1, to: 30 }]))
+  if (isCall) await computer.setInCall(true)
+  computer.refusals.set('/start', [402, 'REFUSED'])
+  await press()
+  await pass(SECOND)
   expect(shown()).toHaveLength(1)
-  computer.setOnline(false)
-  await press(computer)
+  computer.refusals.clear()
+  computer.setOnline(connection === 'with a connection')
+  await press()
   expect(shown()).toEqual([])
 })
 

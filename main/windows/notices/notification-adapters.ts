@@ -36,7 +36,6 @@ export function registerNotificationAdapters(): void {
     recording: recordingService,
     notify,
     dismiss,
-    recordings: recordingService.recordings,
     dismissById: (notificationId) => notificationManager.dismissById(notificationId),
     meetingClosed: meetingClosedNotifier
   })

@@ -15,7 +15,6 @@ const warnings = new RecordingEventsAdapter({
   notify,
   dismiss: () => {},
   dismissById,
-  recordings: { heard: undefined },
   meetingClosed: new MeetingClosedNotifierImpl({ notify, dismissById, recordings: { heard: undefined } })
 })
 

@@ -1,16 +1,18 @@
-import type {
-  RecordingAutoStoppedEvent,
-  RecordingErrorEvent,
-  RecordingNeed,
-  RecordingReference,
-  UnwantedRecording
+import {
+  isHeardMeanwhile,
+  type RecordingAutoStoppedEvent,
+  type RecordingErrorEvent,
+  type RecordingInterruption,
+  type RecordingNeed,
+  type RecordingReference,
+  type RecordingStartedEvent,
+  type UnwantedRecording
 } from '#shared/recording/recording-events.ts'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { logger } from '../../core/log/logger.ts'
 import { RECORDING_SERVICE_EVENTS, type RecordingServiceEvents } from '../../recording/recording-broadcaster.ts'
 import type { RecordingService } from '../../recording/recording-service.ts'
 import { MAX_DURATION_NAME, WARNING_LEAD_MINUTES } from '../../recording/recording-timer-manager.ts'
-import type { Recordings } from '../../recording/recordings.ts'
 import type { MeetingClosedNotifierImpl } from './meeting-closed-notifier.ts'
 import { ACTIVE_MEETING_ENTITY_ID } from './meeting-detected-notice.ts'
 import type { NotificationAdapter } from './notification-manager.ts'
@@ -23,9 +25,8 @@ const NO_MEETING: RecordingReference = { windowId: null, meetingId: null, meetin
 export interface RecordingEventsAdapterParts {
   recording: Pick<RecordingService, 'on' | 'off'>
   notify: (notice: NotificationRecord) => void
-  dismiss: (entityId: string) => void
+  dismiss: (entityId: string, sourceId?: string) => void
   dismissById: (notificationId: string) => void
-  recordings: Pick<Recordings, 'heard'>
   meetingClosed: Pick<MeetingClosedNotifierImpl, 'schedule' | 'takeBack'>
 }
 
@@ -67,13 +68,21 @@ export class RecordingEventsAdapter implements NotificationAdapter {
     return this.#isRunning
   }
 
-  /** A recording has begun, perhaps without a connection: what offered it, or told of the last one, has had its time. */
-  readonly #noteHeard = (): void => {
-    const { dismiss, recordings, meetingClosed } = this.#parts
-    meetingClosed.takeBack()
-    dismiss(ACTIVE_MEETING_ENTITY_ID)
-    const meetingId = recordings.heard?.facts.meetingId
-    if (meetingId) dismiss(meetingId)
+  /** Notes are being taken: what offered them, or told of the meeting's last recording, has had its time. */
+  readonly #noteStart = ({ meetingId, isOver }: RecordingStartedEvent): void => {
+    this.#takeInterruptionBack()
+    // The offer to record the next call stays while what was said in the last one is written down.
+    if (isOver) return
+    this.#parts.dismiss(ACTIVE_MEETING_ENTITY_ID)
+    if (meetingId) this.#parts.dismiss(meetingId)
+  }
+
+  /** Without a connection they are taken, too, and the start comes later. */
+  readonly #noteWaiting = (recordings: RecordingInterruption[]): void => {
+    const heard = recordings.find(isHeardMeanwhile)
+    if (!heard) return
+    this.#parts.dismiss(ACTIVE_MEETING_ENTITY_ID)
+    if (heard.meetingId) this.#parts.dismiss(heard.meetingId, 'meeting_poller')
   }
 
   /** For the other reasons the page asks for a notice, once it is sure that the meeting is not taken up again. */
@@ -168,13 +177,14 @@ export class RecordingEventsAdapter implements NotificationAdapter {
   }
 
   readonly #listeners = Object.entries({
-    [RECORDING_SERVICE_EVENTS.HEARD]: this.#noteHeard,
+    [RECORDING_SERVICE_EVENTS.HEARD]: () => this.#parts.meetingClosed.takeBack(),
     'recording:auto-stopped': this.#noteAutoStop,
     'recording:unwanted': this.#noteUnwanted,
     'recording:max-duration-warning': this.#noteLimitAhead,
     'recording:reconnect-failed': this.#noteInterruption,
     'recording:reconnected': this.#takeInterruptionBack,
-    'recording:started': this.#takeInterruptionBack,
+    'recording:started': this.#noteStart,
+    'recording:interruption': this.#noteWaiting,
     'recording:ending': this.#noteEnding,
     'recording:ended': this.#noteEnd,
     'recording:error': this.#noteError,
