@@ -119,12 +119,17 @@ it.each([
   expect(shown()).toEqual([])
 })
 
-it('knows the meeting of a call that is joined right after the computer has slept', async () => {
+it.each([
+  ['knows the meeting of a call that is joined right after the computer has slept', true, 'Haldane'],
+  ['offers notes of such a call at once, too, when the calendar cannot be reached', false, 'Meeting detected']
+])('%s', async (_, isOnline, title) => {
   const computer = await PlayedComputer.start()
   await computer.followMeetings({ id: 'Haldane', from: 60, to: 90 })
+  if (!isOnline) vi.stubGlobal('fetch', () => Promise.reject(new Error('No network')))
   computer.sleep(60 * 60 * SECOND)
-  await computer.setInCall(true)
-  expect(notices.titles).toEqual(['Haldane'])
+  computer.hold('zoom')
+  await pass(1.5 * SECOND)
+  expect(notices.titles).toEqual([title])
 })
 
 it.each(['slack', 'chrome'] as const)(

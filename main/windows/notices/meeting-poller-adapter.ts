@@ -23,6 +23,8 @@ export interface MeetingPollerAdapterParts extends ReminderParts {
 interface PollerRun {
   timer: NodeJS.Timeout
   reminders: ReminderSchedule
+  /** Nobody waits for a calendar that can't be reached. */
+  isAsking?: boolean
   calendar?: CalendarAnswer | undefined
 }
 
@@ -69,7 +71,7 @@ export class MeetingPollerAdapter implements NotificationAdapter {
       run.calendar = undefined
       detach(this.#poll(run), 'follow the calendar')
     }
-    return run !== undefined && !run.calendar
+    return run?.isAsking === true && !run.calendar
   }
 
   /** The calendar's meeting to which a call of this app most likely belongs. */
@@ -87,6 +89,7 @@ export class MeetingPollerAdapter implements NotificationAdapter {
     run.reminders.dismissEnded()
     const session = getSession()
     if (!session) return log.debug('No auth session, skipping poll')
+    run.isAsking = true
     try {
       const events = await fetchUpcomingEvents(session.userId)
       // The user may have signed out meanwhile, and another one in.
@@ -96,6 +99,8 @@ export class MeetingPollerAdapter implements NotificationAdapter {
       if (scheduledMeetings) run.reminders.update(events)
     } catch (error) {
       if (this.#run === run) this.#noteFailure(error)
+    } finally {
+      run.isAsking = false
     }
   }
 
