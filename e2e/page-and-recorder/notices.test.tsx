@@ -132,6 +132,20 @@ it.each([
   expect(notices.titles).toEqual([title])
 })
 
+it('does not offer the call that has just been left for the next one', async () => {
+  const computer = await PlayedComputer.start()
+  await computer.followMeetings({ id: 'Haldane', from: 0, to: 60 })
+  await computer.pressTakeNotes('Haldane')
+  await computer.setInCall(true)
+  await pass(90 * SECOND)
+  notices.clear()
+  computer.hold('zoom', 'teams')
+  await pass(20 * SECOND)
+  computer.hold('teams')
+  await pass(10 * SECOND)
+  expect(notices.titles).toEqual(['Meeting detected'])
+})
+
 it.each(['slack', 'chrome'] as const)(
   'offers the talk in Slack that begins soon after a recorded one in %s, and is not part of it',
   async (app) => {

@@ -100,7 +100,8 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     if (call?.isRecorded && recordedId) this.#parts.recordedIn.set(recordedId, call.app)
     if (call === this.#call) {
       // The recording has ended with its own call, and this one goes on.
-      if (call && this.#recordedBy?.end === 'meeting_closed') this.#prompt(call)
+      const goesOn = call?.isAway === false && call.hasLasted(SHORTEST_CALL_MS)
+      if (goesOn && this.#recordedBy?.end === 'meeting_closed') this.#prompt(call)
       return
     }
     if (this.#call) this.#withdrawPrompt()
