@@ -7,7 +7,7 @@ import {
   writeNoteContent
 } from '#packages/editor/schema/index.ts'
 import type { Records } from '../storage/records.ts'
-import { bringBack, writeAround } from './write-around.ts'
+import { bringBack, settleReturned, writeAround } from './write-around.ts'
 
 /** Rendering takes the whole document, so a burst of typing shares one. */
 const RENDER_DELAY_MS = 300
@@ -54,9 +54,14 @@ export class ViewDocument {
     return numbers
   }
 
+  /** Takes in a change of somebody's, of whom everybody else hears. */
+  takeIn(update: Uint8Array, sender: unknown): void {
+    settleReturned(this.doc, () => Y.applyUpdate(this.doc, update, sender))
+  }
+
   /** Takes in what somebody has written without a connection. It can belong to a line that is gone since. */
   catchUp(late: Uint8Array, sender: unknown): void {
-    Y.applyUpdate(this.doc, late, sender)
+    this.takeIn(late, sender)
     const former = storedUpdates(this.#records, this.#viewId, 'note_past').map(({ update }) => Buffer.from(update, 'base64'))
     this.doc.transact(() => bringBack(this.doc, former, late))
   }

@@ -26,9 +26,9 @@ beforeEach(async () => {
 })
 
 function meet(): void {
-  const { doc } = openViewDocument(records, viewId)
-  Y.applyUpdate(doc, Y.encodeStateAsUpdate(page), 'page')
-  Y.applyUpdate(page, Y.encodeStateAsUpdate(doc), 'room')
+  const document = openViewDocument(records, viewId)
+  document.takeIn(Y.encodeStateAsUpdate(page), 'page')
+  Y.applyUpdate(page, Y.encodeStateAsUpdate(document.doc), 'room')
 }
 
 function write(markdown: string): string {
@@ -39,6 +39,15 @@ function write(markdown: string): string {
 }
 
 const text = () => noteContentToText(readNoteContent(page)).replaceAll(/\s*\n/g, ', ').trim()
+
+/** What the references cite. No two are the same. */
+function numbers(): number[] {
+  const note = page.getXmlFragment(NOTE_FRAGMENT)
+  const references = note.createTreeWalker((part) => part instanceof Y.XmlElement && part.nodeName === 'citationRef')
+  return [...(references as Iterable<Y.XmlElement>)]
+    .map((reference) => Number(reference.getAttribute('citationNumber')))
+    .toSorted((a, b) => a - b)
+}
 
 /** The text, its paragraph or heading, and the item in which that may be. */
 function find(words: string): [Y.XmlText, Y.XmlElement, Y.XmlElement] {
@@ -89,7 +98,8 @@ it.each<[string, () => void, string]>([
   expect(write(SECOND)).toBe(result)
   expect(write(SECOND)).toBe(result)
   while (undo.canUndo()) undo.undo()
-  expect(text()).toBe(SECOND_TEXT)
+  meet()
+  expect([text(), numbers()]).toEqual([SECOND_TEXT, [1, 2, 3, 4, 5, 6, 7]])
 })
 
 it('writes each line below its heading, and keeps the heading of what a colleague has changed', () => {
@@ -109,13 +119,14 @@ it('doubles nothing in a note whose lines were written before that was recorded'
   expect(write('## Said\n\n- four [1]')).toBe('Points, MINE, Said, four')
 })
 
-it('writes again what a colleague has deleted, and not twice after they undo that', () => {
+it('writes again what a colleague has deleted, and has it once when they undo that', () => {
   remove(find('three')[2].parent as Y.XmlElement)
   remove(find('Points')[1])
-  expect(write(FIRST)).toBe('Points, one, two, Steps, three, Said, four')
-  undo.undo()
-  undo.undo()
   expect(write(SECOND)).toBe(SECOND_TEXT)
+  undo.undo()
+  undo.undo()
+  meet()
+  expect(text()).toBe(SECOND_TEXT)
 })
 
 it('puts a new first item into the list that stands there, and none into a list that a colleague has added', () => {

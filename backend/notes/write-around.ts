@@ -123,6 +123,37 @@ export function bringBack(doc: Y.Doc, former: Uint8Array[], late: Uint8Array): v
   }
 }
 
+/**
+ * Makes a change of somebody's. An undo brings a line back as it was before the text was written anew. It goes when that has written it
+ * again, and if it stays, its references get the numbers that they have by now.
+ */
+export function settleReturned(doc: Y.Doc, change: () => void): void {
+  const written = doc.getMap<string>('writtenLines')
+  const writtenLines = () =>
+    linesIn(doc.getXmlFragment(NOTE_FRAGMENT)).flatMap((line) => {
+      const place = written.get(idOf(line))
+      return place && !isBlank(line) ? [{ place, line, numbers: referencesIn(line).map(numberOf) }] : []
+    })
+
+  const before = writtenLines()
+  const stood = new Set(before.map(({ line }) => line))
+  change()
+  const now = writtenLines()
+  doc.transact(() => {
+    for (const { place, line } of now.filter(({ line }) => !stood.has(line))) {
+      const known = before.find((one) => one.place === place)
+      if (!known) continue
+      for (const [index, reference] of referencesIn(line).entries()) {
+        const number = known.numbers[index] ?? numberOf(reference)
+        if (number !== numberOf(reference)) reference.setAttribute(NUMBER, number as never)
+      }
+      const isTwice = now.some(({ line }) => line === known.line)
+      const double = isTwice && [line, known.line].find((one) => wordsOf(one) === wordsAt(place))
+      if (double) remove(double)
+    }
+  })
+}
+
 /** An item goes on in the list that stands there. */
 function putBehind(note: Y.XmlFragment, part: Y.XmlElement, behind: Y.XmlElement | undefined): Y.XmlElement {
   const block = listOf(behind) ?? behind
