@@ -102,6 +102,18 @@ describe('links', () => {
     await button(note, 'Open link in new tab').waitFor()
     expect(await button(note, 'Edit link').count()).toBe(0)
   })
+
+  it('leaves a long note where it is when a link far from the caret is changed', async () => {
+    const note = await open(`${'Line\n\n'.repeat(60)}[offer](https://a.test/)`)
+    const link = note.ada.getByRole('link')
+    await link.hover()
+    const { y } = (await link.boundingBox())!
+    await button(note, 'Edit link').click()
+    await note.type('{Control+a}b.test{Enter}')
+    await note.ada.and(note.page.locator(':focus')).waitFor()
+    await note.nextFrame()
+    expect((await link.boundingBox())!.y).toBeCloseTo(y, -1)
+  })
 })
 
 describe('pictures', () => {
