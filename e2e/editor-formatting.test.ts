@@ -103,6 +103,18 @@ describe('links', () => {
     expect(await button(note, 'Edit link').count()).toBe(0)
   })
 
+  it('shows no card over the next line while an address is typed under the pointer', async () => {
+    const note = await open('Top\n\nEnd')
+    const line = note.ada.getByText('Top')
+    await line.click({ position: { x: 60, y: 8 } })
+    await note.type(' https://acme.test/offer and more')
+    await note.ada.getByRole('link').waitFor()
+    await note.page.waitForTimeout(500)
+    expect(await button(note, 'Edit link').count()).toBe(0)
+    await line.hover({ position: { x: 70, y: 8 } })
+    await button(note, 'Edit link').waitFor()
+  })
+
   it('leaves a long note where it is when a link far from the caret is changed', async () => {
     const note = await open(`${'Line\n\n'.repeat(60)}[offer](https://a.test/)`)
     const link = note.ada.getByRole('link')

@@ -42,7 +42,8 @@ export class LinkHoverController {
     const { dom } = this.#editor.view
     const listening = new AbortController()
     const early = { capture: true, signal: listening.signal }
-    dom.addEventListener('mouseover', this.#enter, listening)
+    // Not "mouseover": that also tells of a link that somebody types under a pointer at rest, and the card would cover their next line.
+    dom.addEventListener('mousemove', this.#enter, listening)
     dom.addEventListener('mouseout', () => clearTimeout(this.#hoverTimer), listening)
     document.addEventListener('mousemove', this.#follow, listening)
     document.documentElement.addEventListener('mouseleave', () => this.#closeSoon(), listening)
