@@ -115,12 +115,19 @@ it('keeps what was typed without a connection into lines that a text written ane
   await closed
   const texts = mara.provider.doc.getXmlFragment('default').createTreeWalker((part) => part instanceof Y.XmlText)
   for (const text of [...texts] as unknown as Y.XmlText[]) if (/two|four/.test(String(text))) text.insert(text.length, ' MORE')
+  const said = mara.provider.doc.getXmlFragment('default').get(3) as Y.XmlElement
+  const added = (said.get(0) as Y.XmlElement).clone()
+  said.push([added])
+  const line = added.get(0) as Y.XmlElement
+  line.setAttribute('id', crypto.randomUUID())
+  line.delete(0, 1)
+  line.insert(0, [new Y.XmlText('NEW')])
   writeViewContent(backend.records, viewId, '## Points\n\n- one\n- four\n- three')
   await backend.close()
   backend = await startBackend({ dataFolder })
   writeViewContent(backend.records, viewId, '## Points\n\n- one\n- four\n- five')
   const readers = [await visit('tomas'), await visit('mara', mara.provider.doc)]
-  const expected = 'Points one two MORE four MORE five'
+  const expected = 'Points one two MORE four MORE NEW five'
   await eventually(() => expect(readers.map(({ text }) => text().split(/\s+/).join(' ').trim())).toEqual([expected, expected]))
 })
 

@@ -92,8 +92,8 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
 }
 
 /**
- * Brings back the lines that were taken out when a note was written anew, but that somebody without a connection had changed. It takes what
- * the document was before each time, and that late change.
+ * Brings back the lines that were taken out when a note was written anew, but that somebody without a connection had changed or added. It
+ * takes what the document was before each time, and that late change.
  */
 export function bringBack(doc: Y.Doc, former: Uint8Array[], late: Uint8Array): void {
   const note = doc.getXmlFragment(NOTE_FRAGMENT)
@@ -102,19 +102,21 @@ export function bringBack(doc: Y.Doc, former: Uint8Array[], late: Uint8Array): v
   const settled = new Set([...written.keys(), ...linesIn(note).map(idOf)])
   for (const before of former.toReversed()) {
     const past = new Y.Doc()
+    const pastLines = () => linesIn(past.getXmlFragment(NOTE_FRAGMENT))
     Y.applyUpdate(past, before)
+    const known = new Set(pastLines().map(idOf))
     Y.applyUpdate(past, late)
     let above: Y.XmlElement | undefined
-    for (const line of linesIn(past.getXmlFragment(NOTE_FRAGMENT))) {
+    for (const line of pastLines()) {
       const id = idOf(line)
       const place = past.getMap<string>('writtenLines').get(id)
-      const isChanged = wordsAt(place) !== wordsOf(line) && !isBlank(line)
-      if (place && isChanged && !settled.has(id)) {
+      const isTyped = place ? wordsAt(place) !== wordsOf(line) : !known.has(id)
+      if (isTyped && !isBlank(line) && !settled.has(id)) {
         const moved = linesIn(note).find((one) => wordsOf(one) === wordsAt(place))
         // Their numbers stand for something else by now.
         for (const reference of referencesIn(line)) remove(reference)
         putBehind(note, line, moved ?? above)
-        written.set(id, place)
+        if (place) written.set(id, place)
         if (moved) remove(moved)
       }
       settled.add(id)
