@@ -12,6 +12,8 @@ import { bringBack, settleReturned, writeAround } from './write-around.ts'
 /** Rendering takes the whole document, so a burst of typing shares one. */
 const RENDER_DELAY_MS = 300
 
+const NOTHING = Y.encodeStateAsUpdate(new Y.Doc())
+
 type UpdateTable = 'note_update' | 'note_past'
 
 /** The shared document of one note view. Each of its changes is stored, and the view's `content` follows it. */
@@ -61,6 +63,8 @@ export class ViewDocument {
 
   /** Takes in what somebody has written without a connection. It can belong to a line that is gone since. */
   catchUp(late: Uint8Array, sender: unknown): void {
+    // A page that was just opened brings nothing.
+    if (late.length <= NOTHING.length) return
     this.takeIn(late, sender)
     const former = storedUpdates(this.#records, this.#viewId, 'note_past').map(({ update }) => Buffer.from(update, 'base64'))
     this.doc.transact(() => bringBack(this.doc, former, late))

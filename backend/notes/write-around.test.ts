@@ -129,6 +129,33 @@ it('writes again what a colleague has deleted, and has it once when they undo th
   expect(text()).toBe(SECOND_TEXT)
 })
 
+it('leaves an item its reference when a colleague puts it into another one, and out again', () => {
+  const [, , one] = find('one')
+  const [, , two] = find('two')
+  page.transact(() => {
+    const list = new Y.XmlElement('bulletList')
+    list.insert(0, [two.clone()])
+    one.push([list])
+    remove(two)
+  })
+  meet()
+  const [, , within] = find('two')
+  page.transact(() => {
+    ;(one.parent as Y.XmlElement).insertAfter(one, [within.clone()])
+    remove(within.parent as Y.XmlElement)
+  })
+  meet()
+  expect([text(), numbers()]).toEqual(['Points, one, two, Steps, three, Said, four', [1, 2, 3, 4]])
+})
+
+it('gives a line that comes back, but that the text has no more, no reference to something else', () => {
+  remove(find('two')[2])
+  expect(write('## Points\n\n- one [1]\n- new [2]')).toBe('Points, one, new')
+  undo.undo()
+  meet()
+  expect([text(), numbers()]).toEqual(['Points, one, new, two', [1, 2]])
+})
+
 it('puts a new first item into the list that stands there, and none into a list that a colleague has added', () => {
   const tasks = new Y.XmlElement('taskList')
   const task = new Y.XmlElement('taskItem')

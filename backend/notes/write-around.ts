@@ -98,8 +98,9 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
 export function bringBack(doc: Y.Doc, former: Uint8Array[], late: Uint8Array): void {
   const note = doc.getXmlFragment(NOTE_FRAGMENT)
   const written = doc.getMap<string>('writtenLines')
+  const standing = new Map(linesIn(note).map((line) => [idOf(line), line]))
   // A line that a colleague has deleted is still among those written. Of all others, only their last state counts.
-  const settled = new Set([...written.keys(), ...linesIn(note).map(idOf)])
+  const settled = new Set([...written.keys(), ...standing.keys()])
   for (const before of former.toReversed()) {
     const past = new Y.Doc()
     const pastLines = () => linesIn(past.getXmlFragment(NOTE_FRAGMENT))
@@ -115,12 +116,15 @@ export function bringBack(doc: Y.Doc, former: Uint8Array[], late: Uint8Array): v
         const moved = linesIn(note).find((one) => wordsOf(one) === wordsAt(place))
         // Their numbers stand for something else by now.
         for (const reference of referencesIn(line)) remove(reference)
-        putBehind(note, line, moved ?? above)
+        standing.set(id, putBehind(note, line, moved ?? above))
         if (place) written.set(id, place)
-        if (moved) remove(moved)
+        if (moved) {
+          standing.delete(idOf(moved))
+          remove(moved)
+        }
       }
       settled.add(id)
-      above = linesIn(note).find((one) => idOf(one) === id) ?? above
+      above = standing.get(id) ?? above
     }
   }
 }
@@ -144,7 +148,12 @@ export function settleReturned(doc: Y.Doc, change: () => void): void {
   doc.transact(() => {
     for (const { place, line } of now.filter(({ line }) => !stood.has(line))) {
       const known = before.find((one) => one.place === place)
-      if (!known) continue
+      if (!known) {
+        // The text has the line no more, and its numbers can stand for something else by now.
+        const taken = now.flatMap((one) => (one.line === line ? [] : one.numbers))
+        for (const reference of referencesIn(line)) if (taken.includes(numberOf(reference))) remove(reference)
+        continue
+      }
       for (const [index, reference] of referencesIn(line).entries()) {
         const number = known.numbers[index] ?? numberOf(reference)
         if (number !== numberOf(reference)) reference.setAttribute(NUMBER, number as never)
