@@ -102,6 +102,49 @@ describe('links', () => {
     await button(note, 'Open link in new tab').waitFor()
     expect(await button(note, 'Edit link').count()).toBe(0)
   })
+
+  it('shows no card over the next line while an address is typed under the pointer', async () => {
+    const note = await open('Top\n\nEnd')
+    const line = note.ada.getByText('Top')
+    await line.click({ position: { x: 60, y: 8 } })
+    await note.type(' https://acme.test/offer and more')
+    await note.ada.getByRole('link').waitFor()
+    await note.page.waitForTimeout(500)
+    expect(await button(note, 'Edit link').count()).toBe(0)
+    await line.hover({ position: { x: 70, y: 8 } })
+    await button(note, 'Edit link').waitFor()
+  })
+
+  it('shows the card of a link that is scrolled to below the pointer, and of one over which the pointer still moves', async () => {
+    const note = await open(`${'Line\n\n'.repeat(60)}[a long offer](https://a.test/)\n\n${'Line\n\n'.repeat(60)}`)
+    const link = note.ada.getByRole('link')
+    await link.scrollIntoViewIfNeeded()
+    const { x, y } = (await link.boundingBox())!
+    await note.page.mouse.move(x + 10, y - 192)
+    await note.page.mouse.wheel(0, 200)
+    await button(note, 'Edit link').waitFor()
+
+    await note.page.mouse.move(600, 600)
+    await button(note, 'Edit link').waitFor({ state: 'detached' })
+    const box = (await link.boundingBox())!
+    for (let step = 0; step < 20; step++) {
+      await note.page.mouse.move(box.x + 5 + step * 3, box.y + 8)
+      await note.page.waitForTimeout(50)
+    }
+    expect(await button(note, 'Edit link').count()).toBe(1)
+  })
+
+  it('leaves a long note where it is when a link far from the caret is changed', async () => {
+    const note = await open(`${'Line\n\n'.repeat(60)}[offer](https://a.test/)`)
+    const link = note.ada.getByRole('link')
+    await link.hover()
+    const { y } = (await link.boundingBox())!
+    await button(note, 'Edit link').click()
+    await note.type('{Control+a}b.test{Enter}')
+    await note.ada.and(note.page.locator(':focus')).waitFor()
+    await note.nextFrame()
+    expect((await link.boundingBox())!.y).toBeCloseTo(y, -1)
+  })
 })
 
 describe('pictures', () => {

@@ -72,7 +72,7 @@ export class NoteRoom {
 
   #sync(visitor: WebSocket, step: number, payload: Uint8Array): void {
     if (step === messageYjsSyncStep2) return this.#document.catchUp(payload, visitor)
-    if (step !== messageYjsSyncStep1) return Y.applyUpdate(this.#doc, payload, visitor)
+    if (step !== messageYjsSyncStep1) return this.#document.takeIn(payload, visitor)
     const answer = syncMessage((encoder) => writeSyncStep2(encoder, this.#doc, payload))
     // A client takes the answer as the receipt for all that it sent before.
     this.#saved().then(

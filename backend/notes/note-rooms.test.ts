@@ -38,8 +38,7 @@ afterEach(async () => {
 const cookieOf = (name: string) => backend.realtimeSessions.issue({ userId: stableId(name) }).secret
 const eventually = (check: () => void) => vi.waitFor(check, 10_000)
 
-async function visit(name: string) {
-  const doc = new Y.Doc()
+async function visit(name: string, doc = new Y.Doc()) {
   const options = { party: 'notes', params: { session: cookieOf(name) }, WebSocketPolyfill: WebSocket as never }
   const provider = new YPartyKitProvider(new URL(backend.origin).host, roomName, doc, options)
   onTestFinished(() => {
@@ -110,17 +109,26 @@ it('makes the first document from the content once, and has it after a restart',
 
 it('keeps what was typed without a connection into lines that a text written anew has elsewhere, or not at all', async () => {
   writeViewContent(backend.records, viewId, '## Points\n\n- one\n- two\n- three\n\n## Said\n\n- four')
-  const [mara, tomas] = [await visit('mara'), await visit('tomas')]
+  const mara = await visit('mara')
   const closed = new Promise((resolve) => mara.provider.once('connection-close', resolve))
   mara.provider.disconnect()
   await closed
   const texts = mara.provider.doc.getXmlFragment('default').createTreeWalker((part) => part instanceof Y.XmlText)
   for (const text of [...texts] as unknown as Y.XmlText[]) if (/two|four/.test(String(text))) text.insert(text.length, ' MORE')
+  const said = mara.provider.doc.getXmlFragment('default').get(3) as Y.XmlElement
+  const added = (said.get(0) as Y.XmlElement).clone()
+  said.push([added])
+  const line = added.get(0) as Y.XmlElement
+  line.setAttribute('id', crypto.randomUUID())
+  line.delete(0, 1)
+  line.insert(0, [new Y.XmlText('NEW')])
   writeViewContent(backend.records, viewId, '## Points\n\n- one\n- four\n- three')
+  await backend.close()
+  backend = await startBackend({ dataFolder })
   writeViewContent(backend.records, viewId, '## Points\n\n- one\n- four\n- five')
-  mara.provider.connect()
-  const expected = 'Points one two MORE four MORE five'
-  await eventually(() => expect([mara, tomas].map(({ text }) => text().split(/\s+/).join(' ').trim())).toEqual([expected, expected]))
+  const readers = [await visit('tomas'), await visit('mara', mara.provider.doc)]
+  const expected = 'Points one two MORE four MORE NEW five'
+  await eventually(() => expect(readers.map(({ text }) => text().split(/\s+/).join(' ').trim())).toEqual([expected, expected]))
 })
 
 it('takes a change that comes in pieces', async () => {

@@ -37,7 +37,9 @@ export function writeViewContent(records: Records, viewId: string, markdown: str
 /** Deletes a view with its document. */
 export function deleteView(records: Records, viewId: string): void {
   documentsOf(records).delete(viewId)
-  for (const { id } of storedUpdates(records, viewId)) records.of('note_update').delete(id)
+  for (const table of ['note_update', 'note_past'] as const) {
+    for (const { id } of storedUpdates(records, viewId, table)) records.of(table).delete(id)
+  }
   records.of('note_view').delete(viewId)
 }
 

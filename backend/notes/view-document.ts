@@ -7,18 +7,20 @@ import {
   writeNoteContent
 } from '#packages/editor/schema/index.ts'
 import type { Records } from '../storage/records.ts'
-import { bringBack, writeAround } from './write-around.ts'
+import { bringBack, settleReturned, writeAround } from './write-around.ts'
 
 /** Rendering takes the whole document, so a burst of typing shares one. */
 const RENDER_DELAY_MS = 300
+
+const NOTHING = Y.encodeStateAsUpdate(new Y.Doc())
+
+type UpdateTable = 'note_update' | 'note_past'
 
 /** The shared document of one note view. Each of its changes is stored, and the view's `content` follows it. */
 export class ViewDocument {
   readonly doc = new Y.Doc()
   readonly #records: Records
   readonly #viewId: string
-  /** What it was each time before it was written anew. */
-  readonly #former: Uint8Array[] = []
   #rendered: string
   #renderTimer: NodeJS.Timeout | undefined
 
@@ -32,12 +34,12 @@ export class ViewDocument {
     if (stored.length === 0 && content) writeAround(this.doc, noteFrom(content))
 
     // One record takes the place of the many that typing left.
-    this.#store(Y.encodeStateAsUpdate(this.doc))
+    this.#store('note_update', Y.encodeStateAsUpdate(this.doc))
     for (const { id } of stored) records.of('note_update').delete(id)
 
     this.#rendered = this.#toMarkdown()
     this.doc.on('update', (update) => {
-      this.#store(update)
+      this.#store('note_update', update)
       this.#renderTimer ??= setTimeout(() => this.render(), RENDER_DELAY_MS).unref()
     })
   }
@@ -47,17 +49,25 @@ export class ViewDocument {
    * had, which count from 1 then.
    */
   write(markdown: string): number[] {
-    this.#former.push(Y.encodeStateAsUpdate(this.doc))
+    this.#store('note_past', Y.encodeStateAsUpdate(this.doc))
     const numbers = this.doc.transact(() => writeAround(this.doc, noteFrom(markdown)))
     this.#rendered = this.#toMarkdown()
     reviseView(this.#records, this.#viewId, this.#rendered)
     return numbers
   }
 
+  /** Takes in a change of somebody's, of whom everybody else hears. */
+  takeIn(update: Uint8Array, sender: unknown): void {
+    settleReturned(this.doc, () => Y.applyUpdate(this.doc, update, sender))
+  }
+
   /** Takes in what somebody has written without a connection. It can belong to a line that is gone since. */
   catchUp(late: Uint8Array, sender: unknown): void {
-    Y.applyUpdate(this.doc, late, sender)
-    this.doc.transact(() => bringBack(this.doc, this.#former, late))
+    // A page that was just opened brings nothing.
+    if (late.length <= NOTHING.length) return
+    this.takeIn(late, sender)
+    const former = storedUpdates(this.#records, this.#viewId, 'note_past').map(({ update }) => Buffer.from(update, 'base64'))
+    this.doc.transact(() => bringBack(this.doc, former, late))
   }
 
   /** Adds a text at the end. What people write meanwhile stays as it is. */
@@ -87,8 +97,8 @@ export class ViewDocument {
     }
   }
 
-  #store(update: Uint8Array): void {
-    this.#records.of('note_update').put({ id: crypto.randomUUID(), view_id: this.#viewId, update: Buffer.from(update).toString('base64') })
+  #store(table: UpdateTable, update: Uint8Array): void {
+    this.#records.of(table).put({ id: crypto.randomUUID(), view_id: this.#viewId, update: Buffer.from(update).toString('base64') })
   }
 }
 
@@ -98,8 +108,8 @@ function noteFrom(markdown: string): Y.XmlFragment {
   return doc.getXmlFragment(NOTE_FRAGMENT)
 }
 
-export function storedUpdates(records: Records, viewId: string) {
-  const updates = records.of('note_update').all()
+export function storedUpdates(records: Records, viewId: string, table: UpdateTable = 'note_update') {
+  const updates = records.of(table).all()
   return updates.filter(({ view_id }) => view_id === viewId)
 }
 

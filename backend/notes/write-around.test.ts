@@ -26,9 +26,9 @@ beforeEach(async () => {
 })
 
 function meet(): void {
-  const { doc } = openViewDocument(records, viewId)
-  Y.applyUpdate(doc, Y.encodeStateAsUpdate(page), 'page')
-  Y.applyUpdate(page, Y.encodeStateAsUpdate(doc), 'room')
+  const document = openViewDocument(records, viewId)
+  document.takeIn(Y.encodeStateAsUpdate(page), 'page')
+  Y.applyUpdate(page, Y.encodeStateAsUpdate(document.doc), 'room')
 }
 
 function write(markdown: string): string {
@@ -39,6 +39,15 @@ function write(markdown: string): string {
 }
 
 const text = () => noteContentToText(readNoteContent(page)).replaceAll(/\s*\n/g, ', ').trim()
+
+/** What the references cite. No two are the same. */
+function numbers(): number[] {
+  const note = page.getXmlFragment(NOTE_FRAGMENT)
+  const references = note.createTreeWalker((part) => part instanceof Y.XmlElement && part.nodeName === 'citationRef')
+  return [...(references as Iterable<Y.XmlElement>)]
+    .map((reference) => Number(reference.getAttribute('citationNumber')))
+    .toSorted((a, b) => a - b)
+}
 
 /** The text, its paragraph or heading, and the item in which that may be. */
 function find(words: string): [Y.XmlText, Y.XmlElement, Y.XmlElement] {
@@ -89,7 +98,8 @@ it.each<[string, () => void, string]>([
   expect(write(SECOND)).toBe(result)
   expect(write(SECOND)).toBe(result)
   while (undo.canUndo()) undo.undo()
-  expect(text()).toBe(SECOND_TEXT)
+  meet()
+  expect([text(), numbers()]).toEqual([SECOND_TEXT, [1, 2, 3, 4, 5, 6, 7]])
 })
 
 it('writes each line below its heading, and keeps the heading of what a colleague has changed', () => {
@@ -109,13 +119,41 @@ it('doubles nothing in a note whose lines were written before that was recorded'
   expect(write('## Said\n\n- four [1]')).toBe('Points, MINE, Said, four')
 })
 
-it('writes again what a colleague has deleted, and not twice after they undo that', () => {
+it('writes again what a colleague has deleted, and has it once when they undo that', () => {
   remove(find('three')[2].parent as Y.XmlElement)
   remove(find('Points')[1])
-  expect(write(FIRST)).toBe('Points, one, two, Steps, three, Said, four')
-  undo.undo()
-  undo.undo()
   expect(write(SECOND)).toBe(SECOND_TEXT)
+  undo.undo()
+  undo.undo()
+  meet()
+  expect(text()).toBe(SECOND_TEXT)
+})
+
+it('leaves an item its reference when a colleague puts it into another one, and out again', () => {
+  const [, , one] = find('one')
+  const [, , two] = find('two')
+  page.transact(() => {
+    const list = new Y.XmlElement('bulletList')
+    list.insert(0, [two.clone()])
+    one.push([list])
+    remove(two)
+  })
+  meet()
+  const [, , within] = find('two')
+  page.transact(() => {
+    ;(one.parent as Y.XmlElement).insertAfter(one, [within.clone()])
+    remove(within.parent as Y.XmlElement)
+  })
+  meet()
+  expect([text(), numbers()]).toEqual(['Points, one, two, Steps, three, Said, four', [1, 2, 3, 4]])
+})
+
+it('gives a line that comes back, but that the text has no more, no reference to something else', () => {
+  remove(find('two')[2])
+  expect(write('## Points\n\n- one [1]\n- new [2]')).toBe('Points, one, new')
+  undo.undo()
+  meet()
+  expect([text(), numbers()]).toEqual(['Points, one, new, two', [1, 2]])
 })
 
 it('puts a new first item into the list that stands there, and none into a list that a colleague has added', () => {

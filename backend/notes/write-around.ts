@@ -92,35 +92,77 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
 }
 
 /**
- * Brings back the lines that were taken out when a note was written anew, but that somebody without a connection had changed. It takes what
- * the document was before each time, and that late change.
+ * Brings back the lines that were taken out when a note was written anew, but that somebody without a connection had changed or added. It
+ * takes what the document was before each time, and that late change.
  */
 export function bringBack(doc: Y.Doc, former: Uint8Array[], late: Uint8Array): void {
   const note = doc.getXmlFragment(NOTE_FRAGMENT)
   const written = doc.getMap<string>('writtenLines')
+  const standing = new Map(linesIn(note).map((line) => [idOf(line), line]))
   // A line that a colleague has deleted is still among those written. Of all others, only their last state counts.
-  const settled = new Set([...written.keys(), ...linesIn(note).map(idOf)])
+  const settled = new Set([...written.keys(), ...standing.keys()])
   for (const before of former.toReversed()) {
     const past = new Y.Doc()
+    const pastLines = () => linesIn(past.getXmlFragment(NOTE_FRAGMENT))
     Y.applyUpdate(past, before)
+    const known = new Set(pastLines().map(idOf))
     Y.applyUpdate(past, late)
     let above: Y.XmlElement | undefined
-    for (const line of linesIn(past.getXmlFragment(NOTE_FRAGMENT))) {
+    for (const line of pastLines()) {
       const id = idOf(line)
       const place = past.getMap<string>('writtenLines').get(id)
-      const isChanged = wordsAt(place) !== wordsOf(line) && !isBlank(line)
-      if (place && isChanged && !settled.has(id)) {
+      const isTyped = place ? wordsAt(place) !== wordsOf(line) : !known.has(id)
+      if (isTyped && !isBlank(line) && !settled.has(id)) {
         const moved = linesIn(note).find((one) => wordsOf(one) === wordsAt(place))
         // Their numbers stand for something else by now.
         for (const reference of referencesIn(line)) remove(reference)
-        putBehind(note, line, moved ?? above)
-        written.set(id, place)
-        if (moved) remove(moved)
+        standing.set(id, putBehind(note, line, moved ?? above))
+        if (place) written.set(id, place)
+        if (moved) {
+          standing.delete(idOf(moved))
+          remove(moved)
+        }
       }
       settled.add(id)
-      above = linesIn(note).find((one) => idOf(one) === id) ?? above
+      above = standing.get(id) ?? above
     }
   }
+}
+
+/**
+ * Makes a change of somebody's. An undo brings a line back as it was before the text was written anew. It goes when that has written it
+ * again, and if it stays, its references get the numbers that they have by now.
+ */
+export function settleReturned(doc: Y.Doc, change: () => void): void {
+  const written = doc.getMap<string>('writtenLines')
+  const writtenLines = () =>
+    linesIn(doc.getXmlFragment(NOTE_FRAGMENT)).flatMap((line) => {
+      const place = written.get(idOf(line))
+      return place && !isBlank(line) ? [{ place, line, numbers: referencesIn(line).map(numberOf) }] : []
+    })
+
+  const before = writtenLines()
+  const stood = new Set(before.map(({ line }) => line))
+  change()
+  const now = writtenLines()
+  doc.transact(() => {
+    for (const { place, line } of now.filter(({ line }) => !stood.has(line))) {
+      const known = before.find((one) => one.place === place)
+      if (!known) {
+        // The text has the line no more, and its numbers can stand for something else by now.
+        const taken = now.flatMap((one) => (one.line === line ? [] : one.numbers))
+        for (const reference of referencesIn(line)) if (taken.includes(numberOf(reference))) remove(reference)
+        continue
+      }
+      for (const [index, reference] of referencesIn(line).entries()) {
+        const number = known.numbers[index] ?? numberOf(reference)
+        if (number !== numberOf(reference)) reference.setAttribute(NUMBER, number as never)
+      }
+      const isTwice = now.some(({ line }) => line === known.line)
+      const double = isTwice && [line, known.line].find((one) => wordsOf(one) === wordsAt(place))
+      if (double) remove(double)
+    }
+  })
 }
 
 /** An item goes on in the list that stands there. */

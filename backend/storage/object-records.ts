@@ -226,6 +226,8 @@ export interface ObjectRecords extends TextRecords {
   note_view: NoteViewRecord
   /** A change of a note view's shared document: a Yjs update in base64. */
   note_update: { id: string; view_id: string; update: string }
+  /** The shared document of a note view as it was each time before it was written anew: a Yjs update in base64. */
+  note_past: { id: string; view_id: string; update: string }
   citation: CitationRecord
   pre_meeting_prep: PreMeetingPrepRecord
   meeting_recording: RecordingRecord

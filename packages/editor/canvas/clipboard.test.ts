@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { Awareness } from 'y-protocols/awareness'
 import { Doc } from 'yjs'
-import { testEditor } from '../document/test-editor.ts'
+import { testEditor, typeInto } from '../document/test-editor.ts'
 import { noteExtensions } from './note-extensions.ts'
 
 function note(html = '') {
@@ -10,11 +10,12 @@ function note(html = '') {
   return testEditor(html, noteExtensions({ ydoc, provider, user: { id: 'a', name: 'Ada', color: '#85C1E9', avatar: '' } }))
 }
 
-function pasted(text: string, before = ''): string {
+function pasted(text: string, before = '', typedNext = ''): string {
   const editor = note(before)
   const clipboardData = new DataTransfer()
   clipboardData.setData('text/plain', text)
   editor.view.pasteText(text, new ClipboardEvent('paste', { clipboardData }))
+  typeInto(editor, typedNext)
   return editor.getHTML().replaceAll(/ (data-id|target|rel)="[^"]*"/g, '')
 }
 
@@ -38,6 +39,10 @@ it.each([
   ['Node.js', 'https://b.de/y', '<a href="https://b.de/y">Node.js</a>']
 ])('pastes over the selected "%s": %j', (selected, text, result) => {
   expect(pasted(text, `<p>See |${selected}|.</p>`)).toBe(`<p>See ${result}.</p>`)
+})
+
+it('keeps selected words that become a link when their writer goes on', () => {
+  expect(pasted('https://b.de/y', '<p>See |the offer|</p>', ' today')).toBe('<p>See <a href="https://b.de/y">the offer</a> today</p>')
 })
 
 it('puts a pasted web address in the place of selected lines', () => {

@@ -5,6 +5,7 @@ it.each([
   ['example.com/a b', 'https://example.com/a%20b'],
   ['HTTP://Example.COM', 'http://example.com/'],
   ['mailto:ada@example.com', 'mailto:ada@example.com'],
+  ['ada@example.com', 'mailto:ada@example.com'],
   ['javascript:alert(1)', '#'],
   ['data:text/html,x', '#'],
   ['ms-word:ofe', '#'],

@@ -1,3 +1,5 @@
+import { test as isAddress } from 'linkifyjs'
+
 const ALLOWED_LINK_SCHEMES = ['http', 'https', 'ftp', 'ftps', 'mailto', 'tel', 'callto', 'sms', 'cid', 'xmpp']
 
 const SCHEME = /^([a-z][a-z0-9+.-]*):/i
@@ -17,7 +19,11 @@ export function sanitizeUrl(url: string, base: string): string {
   return isSafeUri(href) ? href : '#'
 }
 
-export const withDefaultScheme = (text: string) => (SCHEME.test(text) ? text : `https://${text}`)
+/** Completes what people type without a scheme: the address of a page or of a person. */
+export function withDefaultScheme(text: string): string {
+  if (SCHEME.test(text)) return text
+  return isAddress(text, 'email') ? `mailto:${text}` : `https://${text}`
+}
 
 /** Asks for a new window, which the app turns into the user's browser. Answers false for an address that is refused. */
 export function openAddress(url: string): boolean {

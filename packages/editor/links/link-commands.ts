@@ -22,7 +22,8 @@ export function updateLinkInRange(editor: Editor, range: Range, title: string | 
   else if (title === undefined || title === doc.textBetween(from, to)) tr.addMark(from, to, link)
   else tr.replaceWith(from, to, schema.text(title, [link]))
   editor.view.dispatch(tr.setMeta('preventAutolink', true))
-  return editor.commands.focus()
+  // The caret can be far from the link, which its reader has on the screen.
+  return editor.commands.focus(null, { scrollIntoView: false })
 }
 
 export const removeLinkInRange = (editor: Editor, range: Range) => updateLinkInRange(editor, range, undefined, null)

@@ -30,7 +30,11 @@ export const link = Link.extend({
           const { href } = find(pasted)[0]!
           const selected = doc.textBetween(selection.from, selection.to, '\n')
           const isTitle = /^.+$/.test(selected) && !isAddress(selected)
-          if (isTitle && /^https?:/i.test(pasted)) return editor.commands.setLink({ href })
+          if (isTitle && /^https?:/i.test(pasted)) {
+            // What is typed next stands behind them, as after any paste.
+            const goOnBehind = () => editor.chain().setTextSelection(selection.to).unsetMark(type).run()
+            return editor.commands.setLink({ href }) && goOnBehind()
+          }
           let link = type.create({ href })
           // From a page it can bring its own.
           content.descendants(({ marks }) => void (link = type.isInSet(marks) ?? link))

@@ -18,6 +18,8 @@ export class LinkHoverController {
   #onChange: (() => void) | undefined
   #hoverTimer: number | undefined
   #closeTimer: number | undefined
+  /** A link that somebody types under a pointer at rest gets no card until that moves: it would cover their next line. */
+  #isTyping = false
   readonly #editor: Editor
   readonly #hoverDelay: number
 
@@ -42,7 +44,9 @@ export class LinkHoverController {
     const { dom } = this.#editor.view
     const listening = new AbortController()
     const early = { capture: true, signal: listening.signal }
-    dom.addEventListener('mouseover', this.#enter, listening)
+    dom.addEventListener('keydown', () => (this.#isTyping = true), listening)
+    dom.addEventListener('mouseover', (event) => this.#isTyping || this.#enter(event), listening)
+    dom.addEventListener('mousemove', (event) => this.#isTyping && this.#enter(event), listening)
     dom.addEventListener('mouseout', () => clearTimeout(this.#hoverTimer), listening)
     document.addEventListener('mousemove', this.#follow, listening)
     document.documentElement.addEventListener('mouseleave', () => this.#closeSoon(), listening)
@@ -83,6 +87,7 @@ export class LinkHoverController {
   }
 
   readonly #follow = ({ target, x, y }: MouseEvent) => {
+    this.#isTyping = false
     if (this.#state?.mode !== 'hover' || !this.#card) return
     const { left, top, right, bottom } = this.#card.getBoundingClientRect()
     const isNearCard = Math.max(left - x, x - right, top - y, y - bottom) <= CARD_MARGIN
@@ -101,6 +106,7 @@ export class LinkHoverController {
   }
 
   readonly #place = () => {
+    this.#isTyping = false
     const state = this.#state
     if (state?.hoveredLink.element.isConnected)
       this.#set({ ...state, position: placeCard(state.hoveredLink.element.getBoundingClientRect()) })
