@@ -31,7 +31,8 @@ vi.mock('../core/session/sign-out.ts', () => ({ checkSession: vi.fn(async () => 
 vi.mock('node:os', async (original) => ({ ...(await original<typeof import('node:os')>()), uptime: () => Date.now() / 1000 }))
 vi.mock('node:timers/promises', () => ({
   setImmediate: () => Promise.resolve(),
-  setTimeout: (ms: number, _value: unknown, { signal }: { signal: AbortSignal }) => untilAborted(signal, pause(ms))
+  setTimeout: (ms: number, _value: unknown, options?: { signal: AbortSignal }) =>
+    options ? untilAborted(options.signal, pause(ms)) : pause(ms)
 }))
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
@@ -48,6 +49,9 @@ class FakeEngine extends EventEmitter<CaptureEventMap> implements CaptureEngine 
   hasMicrophone = true
   /** While the computer sleeps nothing is heard, and nothing breaks. */
   isAsleep = false
+  /** While the app hangs, what is heard waits for it. */
+  isHeldUp = false
+  readonly #waiting: Buffer[] = []
   mode: CaptureMode | undefined
   #clock: NodeJS.Timeout | undefined
 
@@ -75,8 +79,17 @@ class FakeEngine extends EventEmitter<CaptureEventMap> implements CaptureEngine 
     } else if (!this.isAsleep) {
       const second = Buffer.alloc(mode === 'mic-and-speaker' ? 64_000 : 32_000)
       second.writeUInt32LE((Date.now() - BEGINNING) / SECOND)
-      this.emit('capture:audio', second)
+      this.#waiting.push(second)
+      if (!this.isHeldUp) this.#handOver()
     }
+  }
+
+  /** A little at a time, as the app reads it. */
+  #handOver(): void {
+    const second = this.#waiting.shift()
+    if (!second) return
+    this.emit('capture:audio', second)
+    setTimeout(() => this.#handOver(), 20)
   }
 }
 
@@ -215,6 +228,14 @@ it.each<[string, () => Promise<unknown>]>([
         engine.emit('capture:mode-change-requested', { mode })
       }
       obstacle = undefined
+    }
+  ],
+  [
+    'a minute in which the app hangs',
+    async () => {
+      engine.isHeldUp = true
+      await pass(MINUTE)
+      engine.isHeldUp = false
     }
   ],
   [

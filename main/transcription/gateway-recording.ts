@@ -31,6 +31,9 @@ const STOP_PATIENCE_MS = 5000
 
 /** What has gone out in a moment keeps nobody waiting. */
 const SHORT_REST_MS = 10_000
+/** Sound that has waited comes faster than it was heard. Each look then finds its take to have begun earlier, by more than this. */
+const CATCH_UP_MS = 100
+const LOOK_INTERVAL_MS = 1000
 
 /** What a recording works with. */
 export interface RecordingTools {
@@ -347,7 +350,16 @@ export class GatewayRecording {
       this.streams.closeStream()
       throw new Error('The user of the recording is not signed in')
     }
-    await this.#openStream(undefined, signal)
+    await this.#openStream(this.#whenDated(), signal)
+  }
+
+  /** While the app hangs, what is heard waits for it. When that was is known only once all of it is here. */
+  async #whenDated(): Promise<void> {
+    const { take } = this.#log
+    for (let beganAt = Infinity; beganAt - take.beganAt > CATCH_UP_MS;) {
+      beganAt = take.beganAt
+      await delay(LOOK_INTERVAL_MS)
+    }
   }
 
   /** Answers false when some of what was said may be missing. */
