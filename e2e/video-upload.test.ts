@@ -177,6 +177,18 @@ it('plays the uploaded video once the local ones are deleted', async () => {
   expect(await jumpTo(0.8)).toBeGreaterThan(0.7)
 })
 
+it('goes on where it was when the sound server was restarted', async () => {
+  await visitMeeting()
+  await press('Play recording')
+  await jumpTo(0.6)
+  await playsBeyond(SECONDS * 0.6)
+  await sound.restart()
+  await eventually(() => player().evaluate((video: HTMLVideoElement) => video.paused))
+  await player().press('Space')
+  await playsBeyond(0.2)
+  expect(await player().evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(SECONDS * 0.6)
+})
+
 it('plays a video without its sound once there is no sound server any more', async () => {
   await visitMeeting()
   await shows(`0:${SECONDS}`)

@@ -21,6 +21,8 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
   const frame = useRef<HTMLDivElement>(null)
   const video = useRef<HTMLVideoElement>(null)
   const poster = usePosterFrame(src, onMediaInfo)
+  /** Where it stopped when the sound was lost, in seconds. There it goes on. */
+  const lostAt = useRef(0)
   const [isFullScreen, setIsFullScreen] = useState(false)
   useEffect(() => {
     const element = frame.current
@@ -42,8 +44,10 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
 
   function handleError(player: HTMLVideoElement): void {
     if (!player.error?.message.includes(SOUND_LOST)) return onFailedChange(true)
+    const hasPlayed = player.played.length > 0
+    if (hasPlayed) lostAt.current = player.currentTime
     // The next press on play loads it anew.
-    if (player.paused || player.played.length > 0) return
+    if (player.paused || hasPlayed) return
     // There is no sound server, and the press on play would come to nothing. A muted player needs none.
     if (player.muted) return onFailedChange(true)
     player.muted = true
@@ -70,6 +74,10 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
         onLoadStart={() => onFailedChange(false)}
         onError={(event) => handleError(event.currentTarget)}
         {...poster}
+        onLoadedMetadata={(event) => {
+          poster.onLoadedMetadata(event)
+          if (lostAt.current > 0) event.currentTarget.currentTime = lostAt.current
+        }}
         onPlay={(event) => {
           if (event.currentTarget.error) return playVideo(event.currentTarget)
           poster.onPlay(event)
@@ -90,13 +98,9 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
   )
 }
 
-/** After an error a player does nothing more, even when told to play. So it loads its video anew, and goes on where it was. */
+/** After an error a player does nothing more, even when told to play, unless it loads its video anew. */
 export function playVideo(video: HTMLVideoElement): void {
-  if (video.error) {
-    const { currentTime } = video
-    video.load()
-    video.currentTime = currentTime
-  }
+  if (video.error) video.load()
   // The player's own controls are there for another try.
   video.play().catch(() => {})
 }
