@@ -87,6 +87,12 @@ async function playsBeyond(seconds: number): Promise<void> {
   })
 }
 
+/** Clicks on the player's own play button. */
+async function playOrPause(): Promise<void> {
+  const { height } = (await player().boundingBox())!
+  await player().click({ position: { x: 30, y: height - 52 } })
+}
+
 /** Clicks into the player's own time line. */
 async function jumpTo(share: number): Promise<number> {
   const { width, height } = (await player().boundingBox())!
@@ -103,6 +109,10 @@ it('exports a meeting’s recordings, plays them, and jumps about in one', async
   expect(await jumpTo(0.6)).toBeGreaterThan(0.5)
   await playsBeyond(SECONDS * 0.62)
   expect(await jumpTo(0.1)).toBeLessThan(0.5)
+  await playOrPause()
+  await page.keyboard.press('Control+k')
+  await page.getByPlaceholder('Search meetings').waitFor()
+  await page.keyboard.press('Escape')
 
   await page.getByRole('tab', { name: /^Recording 1/ }).click()
   await shows(/^0:02 · /)
@@ -184,7 +194,7 @@ it('goes on where it was when the sound server was restarted', async () => {
   await playsBeyond(SECONDS * 0.6)
   await sound.restart()
   await eventually(() => player().evaluate((video: HTMLVideoElement) => video.paused))
-  await player().press('Space')
+  await playOrPause()
   await playsBeyond(0.2)
   expect(await player().evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(SECONDS * 0.6)
 })

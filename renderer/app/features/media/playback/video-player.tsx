@@ -83,7 +83,9 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
           poster.onPlay(event)
           // In a low window the player's controls would lie under the dock.
           event.currentTarget.scrollIntoView({ block: 'nearest' })
+          takeKeysFromButtons(event.currentTarget)
         }}
+        onPause={(event) => takeKeysFromButtons(event.currentTarget)}
       />
       <button
         type="button"
@@ -96,6 +98,13 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
       </button>
     </div>
   )
+}
+
+/** While one of the browser's own buttons in it has the focus, the page hears no key, and Ctrl+K would do nothing. The video works by the same keys. */
+function takeKeysFromButtons(video: HTMLVideoElement): void {
+  if (document.activeElement !== video) return
+  video.blur()
+  video.focus({ preventScroll: true })
 }
 
 /** After an error a player does nothing more, even when told to play, unless it loads its video anew. */
