@@ -45,7 +45,7 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
   function handleError(player: HTMLVideoElement): void {
     if (!player.error?.message.includes(SOUND_LOST)) return onFailedChange(true)
     const hasPlayed = player.played.length > 0
-    if (hasPlayed) lostAt.current = player.currentTime
+    if (hasPlayed) lostAt.current = player.ended ? 0 : player.currentTime
     // The next press on play loads it anew.
     if (player.paused || hasPlayed) return
     // There is no sound server, and the press on play would come to nothing. A muted player needs none.
