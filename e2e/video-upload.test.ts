@@ -109,6 +109,8 @@ it('exports a meeting’s recordings, plays them, and jumps about in one', async
   expect(await jumpTo(0.6)).toBeGreaterThan(0.5)
   await playsBeyond(SECONDS * 0.62)
   expect(await jumpTo(0.1)).toBeLessThan(0.5)
+  await player().click()
+  expect(await player().evaluate((video: HTMLVideoElement) => video.paused)).toBe(true)
   await playOrPause()
   await page.keyboard.press('Control+k')
   await page.getByPlaceholder('Search meetings').waitFor()

@@ -86,6 +86,12 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
           takeKeysFromButtons(event.currentTarget)
         }}
         onPause={(event) => takeKeysFromButtons(event.currentTarget)}
+        // Without its full screen button the browser's player does nothing at a click on the picture.
+        onClick={(event) => {
+          event.preventDefault()
+          if (event.currentTarget.paused) playVideo(event.currentTarget)
+          else event.currentTarget.pause()
+        }}
       />
       <button
         type="button"
