@@ -31,8 +31,7 @@ vi.mock('../core/session/sign-out.ts', () => ({ checkSession: vi.fn(async () => 
 vi.mock('node:os', async (original) => ({ ...(await original<typeof import('node:os')>()), uptime: () => Date.now() / 1000 }))
 vi.mock('node:timers/promises', () => ({
   setImmediate: () => Promise.resolve(),
-  setTimeout: (ms: number, _value: unknown, options?: { signal: AbortSignal }) =>
-    options ? untilAborted(options.signal, pause(ms)) : pause(ms)
+  setTimeout: (ms: number, _value: unknown, { signal }: { signal: AbortSignal }) => untilAborted(signal, pause(ms))
 }))
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
@@ -254,6 +253,24 @@ it.each<[string, () => Promise<unknown>]>([
   expect(written).toEqual(heard.map((second) => [second, second]))
   expect(told.at(-1)).toBe('ended')
   expect(told).not.toContain('gateway-finalize-failed')
+})
+
+it('goes on as soon as the connection is back', async () => {
+  await loseNetwork(SECOND)
+  await pass(SECOND + 100)
+  expect(told.at(-1)).toBe('reconnected')
+})
+
+it('ends at once when it is stopped while late sound comes in', async () => {
+  engine.isHeldUp = true
+  await pass(MINUTE)
+  engine.isHeldUp = false
+  streams[0]!.fail()
+  await pass(2.5 * SECOND)
+  const stopped = recording.stop()
+  await pass(10)
+  await stopped
+  expect([streams.length, told.at(-1), hearing.log.isEmpty]).toEqual([1, 'ended', false])
 })
 
 it('tells of three attempts, then that there is no connection, and goes on trying', async () => {

@@ -345,20 +345,21 @@ export class GatewayRecording {
   }
 
   /** What was heard never goes out in another user's name. Its own user may sign in again in time. */
-  async #openNextStream(signal?: AbortSignal): Promise<void> {
+  async #openNextStream(signal = this.#abandonment.signal): Promise<void> {
     if (getSession()?.userId !== this.#userId) {
       this.streams.closeStream()
       throw new Error('The user of the recording is not signed in')
     }
-    await this.#openStream(this.#whenDated(), signal)
+    await this.#openStream(this.#whenDated(signal), signal)
   }
 
   /** While the app hangs, what is heard waits for it. When that was is known only once all of it is here. */
-  async #whenDated(): Promise<void> {
-    const { take } = this.#log
+  async #whenDated(signal: AbortSignal): Promise<void> {
+    const { take, isNextLate } = this.#log
+    if (!isNextLate) return
     for (let beganAt = Infinity; beganAt - take.beganAt > CATCH_UP_MS;) {
       beganAt = take.beganAt
-      await delay(LOOK_INTERVAL_MS)
+      await delay(LOOK_INTERVAL_MS, undefined, { signal })
     }
   }
 
