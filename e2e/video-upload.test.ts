@@ -87,6 +87,18 @@ async function playsBeyond(seconds: number): Promise<void> {
   })
 }
 
+/** Clicks on the player's own play button. */
+async function playOrPause(): Promise<void> {
+  const { height } = (await player().boundingBox())!
+  await player().click({ position: { x: 30, y: height - 52 } })
+}
+
+/** Clicks on the player's own mute button. */
+async function mute(): Promise<void> {
+  const { width, height } = (await player().boundingBox())!
+  await player().click({ position: { x: width - 72, y: height - 52 } })
+}
+
 /** Clicks into the player's own time line. */
 async function jumpTo(share: number): Promise<number> {
   const { width, height } = (await player().boundingBox())!
@@ -103,6 +115,16 @@ it('exports a meeting’s recordings, plays them, and jumps about in one', async
   expect(await jumpTo(0.6)).toBeGreaterThan(0.5)
   await playsBeyond(SECONDS * 0.62)
   expect(await jumpTo(0.1)).toBeLessThan(0.5)
+  await player().click()
+  expect(await player().evaluate((video: HTMLVideoElement) => video.paused)).toBe(true)
+  for (const click of [playOrPause, mute, () => jumpTo(0.2)]) {
+    await click()
+    await page.keyboard.press('Control+k')
+    await page.getByPlaceholder('Search meetings').waitFor()
+    await page.keyboard.press('Escape')
+    await page.getByPlaceholder('Search meetings').waitFor({ state: 'detached' })
+  }
+  expect(await player().evaluate((video: HTMLVideoElement) => video.muted)).toBe(true)
 
   await page.getByRole('tab', { name: /^Recording 1/ }).click()
   await shows(/^0:02 · /)
@@ -175,6 +197,18 @@ it('plays the uploaded video once the local ones are deleted', async () => {
   await playsBeyond(0.2)
   expect(await player().getAttribute('src')).toContain(backend.origin)
   expect(await jumpTo(0.8)).toBeGreaterThan(0.7)
+})
+
+it('goes on where it was when the sound server was restarted', async () => {
+  await visitMeeting()
+  await press('Play recording')
+  await jumpTo(0.6)
+  await playsBeyond(SECONDS * 0.6)
+  await sound.restart()
+  await eventually(() => player().evaluate((video: HTMLVideoElement) => video.paused))
+  await playOrPause()
+  await playsBeyond(0.2)
+  expect(await player().evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(SECONDS * 0.6)
 })
 
 it('plays a video without its sound once there is no sound server any more', async () => {

@@ -48,6 +48,9 @@ class FakeEngine extends EventEmitter<CaptureEventMap> implements CaptureEngine 
   hasMicrophone = true
   /** While the computer sleeps nothing is heard, and nothing breaks. */
   isAsleep = false
+  /** While the app hangs, what is heard waits for it. */
+  isHeldUp = false
+  readonly #waiting: Buffer[] = []
   mode: CaptureMode | undefined
   #clock: NodeJS.Timeout | undefined
 
@@ -75,8 +78,17 @@ class FakeEngine extends EventEmitter<CaptureEventMap> implements CaptureEngine 
     } else if (!this.isAsleep) {
       const second = Buffer.alloc(mode === 'mic-and-speaker' ? 64_000 : 32_000)
       second.writeUInt32LE((Date.now() - BEGINNING) / SECOND)
-      this.emit('capture:audio', second)
+      this.#waiting.push(second)
+      if (!this.isHeldUp) this.#handOver()
     }
+  }
+
+  /** A little at a time, as the app reads it. */
+  #handOver(): void {
+    const second = this.#waiting.shift()
+    if (!second) return
+    this.emit('capture:audio', second)
+    setTimeout(() => this.#handOver(), 20)
   }
 }
 
@@ -218,6 +230,14 @@ it.each<[string, () => Promise<unknown>]>([
     }
   ],
   [
+    'a minute in which the app hangs',
+    async () => {
+      engine.isHeldUp = true
+      await pass(MINUTE)
+      engine.isHeldUp = false
+    }
+  ],
+  [
     'a connection that breaks again while it catches up',
     async () => {
       await loseNetwork(MINUTE)
@@ -233,6 +253,24 @@ it.each<[string, () => Promise<unknown>]>([
   expect(written).toEqual(heard.map((second) => [second, second]))
   expect(told.at(-1)).toBe('ended')
   expect(told).not.toContain('gateway-finalize-failed')
+})
+
+it('goes on as soon as the connection is back', async () => {
+  await loseNetwork(SECOND)
+  await pass(SECOND + 100)
+  expect(told.at(-1)).toBe('reconnected')
+})
+
+it('ends at once when it is stopped while late sound comes in', async () => {
+  engine.isHeldUp = true
+  await pass(MINUTE)
+  engine.isHeldUp = false
+  streams[0]!.fail()
+  await pass(2.5 * SECOND)
+  const stopped = recording.stop()
+  await pass(10)
+  await stopped
+  expect([streams.length, told.at(-1), hearing.log.isEmpty]).toEqual([1, 'ended', false])
 })
 
 it('tells of three attempts, then that there is no connection, and goes on trying', async () => {

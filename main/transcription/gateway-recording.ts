@@ -31,6 +31,9 @@ const STOP_PATIENCE_MS = 5000
 
 /** What has gone out in a moment keeps nobody waiting. */
 const SHORT_REST_MS = 10_000
+/** Sound that has waited comes faster than it was heard. Each look then finds its take to have begun earlier, by more than this. */
+const CATCH_UP_MS = 100
+const LOOK_INTERVAL_MS = 1000
 
 /** What a recording works with. */
 export interface RecordingTools {
@@ -342,12 +345,22 @@ export class GatewayRecording {
   }
 
   /** What was heard never goes out in another user's name. Its own user may sign in again in time. */
-  async #openNextStream(signal?: AbortSignal): Promise<void> {
+  async #openNextStream(signal = this.#abandonment.signal): Promise<void> {
     if (getSession()?.userId !== this.#userId) {
       this.streams.closeStream()
       throw new Error('The user of the recording is not signed in')
     }
-    await this.#openStream(undefined, signal)
+    await this.#openStream(this.#whenDated(signal), signal)
+  }
+
+  /** While the app hangs, what is heard waits for it. When that was is known only once all of it is here. */
+  async #whenDated(signal: AbortSignal): Promise<void> {
+    const { take, isNextLate } = this.#log
+    if (!isNextLate) return
+    for (let beganAt = Infinity; beganAt - take.beganAt > CATCH_UP_MS;) {
+      beganAt = take.beganAt
+      await delay(LOOK_INTERVAL_MS, undefined, { signal })
+    }
   }
 
   /** Answers false when some of what was said may be missing. */

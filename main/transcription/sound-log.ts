@@ -6,6 +6,8 @@ import type { FiledSound, LeftSound, SoundFile } from './sound-file.ts'
 
 /** Sound that comes so much too late follows a gap, such as a sleep of the computer. */
 const GAP_MS = 5000
+/** A busy computer hands sound over later by less than this. */
+const LATE_MS = 1000
 /** Some platforms count their uptime in whole seconds. */
 const UPTIME_SLACK_MS = 2000
 /** After so much more sound is looked whether what waits has to be kept. */
@@ -104,6 +106,14 @@ export class SoundLog {
   get nextHeardAt(): number {
     const { take, offsetMs } = this.#pieces[this.#sentCount] ?? { take: this.#lastTake, offsetMs: this.#lastTake.lengthMs }
     return Math.round(Math.min(this.now, take.beganAt + offsetMs))
+  }
+
+  /** Whether that came long after it was heard, as after a hang of the app. */
+  get isNextLate(): boolean {
+    const next = this.#pieces[this.#sentCount]
+    if (!next) return false
+    const { take, offsetMs, durationMs, wallMs } = next
+    return wallMs - this.clockSetByMs - (take.beganAt + offsetMs + durationMs) > LATE_MS
   }
 
   /** How much there is. */

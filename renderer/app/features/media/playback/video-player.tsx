@@ -1,5 +1,5 @@
 import { Maximize, Minimize } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { type SyntheticEvent, useEffect, useRef, useState } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { cn } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
@@ -21,6 +21,8 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
   const frame = useRef<HTMLDivElement>(null)
   const video = useRef<HTMLVideoElement>(null)
   const poster = usePosterFrame(src, onMediaInfo)
+  /** Where it stopped when the sound was lost, in seconds. There it goes on. */
+  const lostAt = useRef(0)
   const [isFullScreen, setIsFullScreen] = useState(false)
   useEffect(() => {
     const element = frame.current
@@ -42,8 +44,10 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
 
   function handleError(player: HTMLVideoElement): void {
     if (!player.error?.message.includes(SOUND_LOST)) return onFailedChange(true)
+    const hasPlayed = player.played.length > 0
+    if (hasPlayed) lostAt.current = player.ended ? 0 : player.currentTime
     // The next press on play loads it anew.
-    if (player.paused || player.played.length > 0) return
+    if (player.paused || hasPlayed) return
     // There is no sound server, and the press on play would come to nothing. A muted player needs none.
     if (player.muted) return onFailedChange(true)
     player.muted = true
@@ -70,12 +74,22 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
         onLoadStart={() => onFailedChange(false)}
         onError={(event) => handleError(event.currentTarget)}
         {...poster}
+        onLoadedMetadata={(event) => {
+          poster.onLoadedMetadata(event)
+          if (lostAt.current > 0) event.currentTarget.currentTime = lostAt.current
+        }}
         onPlay={(event) => {
           if (event.currentTarget.error) return playVideo(event.currentTarget)
           poster.onPlay(event)
           // In a low window the player's controls would lie under the dock.
           event.currentTarget.scrollIntoView({ block: 'nearest' })
+          takeKeysFromControls(event)
         }}
+        onPause={takeKeysFromControls}
+        onSeeked={takeKeysFromControls}
+        onVolumeChange={takeKeysFromControls}
+        // At a click on the picture the browser's own player does this only while it has its full screen button.
+        onClick={({ currentTarget }) => (currentTarget.paused ? playVideo(currentTarget) : currentTarget.pause())}
       />
       <button
         type="button"
@@ -90,13 +104,19 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
   )
 }
 
-/** After an error a player does nothing more, even when told to play. So it loads its video anew, and goes on where it was. */
+/**
+ * While one of the browser's own controls has the focus, the page hears no key, and Ctrl+K would do nothing. So after a click the video
+ * itself has it, which works by the same keys. Who goes through the controls by keyboard stays on them.
+ */
+function takeKeysFromControls({ currentTarget: video }: SyntheticEvent<HTMLVideoElement>): void {
+  if (document.activeElement !== video || !video.matches(':hover')) return
+  video.blur()
+  video.focus({ preventScroll: true })
+}
+
+/** After an error a player does nothing more, even when told to play, unless it loads its video anew. */
 export function playVideo(video: HTMLVideoElement): void {
-  if (video.error) {
-    const { currentTime } = video
-    video.load()
-    video.currentTime = currentTime
-  }
+  if (video.error) video.load()
   // The player's own controls are there for another try.
   video.play().catch(() => {})
 }
