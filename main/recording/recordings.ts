@@ -38,6 +38,8 @@ const STEADY_RECORDING_MS = 60_000
 const LONGEST_MUTE_MS = 120_000
 /** Whoever presses Stop sooner has pressed the wrong button before. */
 const SHORTEST_WISH_MS = 2000
+/** By then they have seen which meeting they have begun, which may not be the one whose call is on. */
+const LONGEST_MISTAKE_MS = 30_000
 
 type Press = Pick<RecordingFacts, 'meetingId' | 'meetingTitle' | 'mode'>
 
@@ -112,7 +114,10 @@ export class Recordings {
   /** The app in which a meeting was recorded last. */
   readonly apps = {
     get: (meetingId: string) => this.findLast(meetingId)?.app,
-    set: (meetingId: string, app: string) => noteRecorded(meetingId, { account: this.#parts.account(), app })
+    set: (meetingId: string, app: string) => {
+      const isSure = this.heard && Date.now() - this.heard.pressedAt >= LONGEST_MISTAKE_MS
+      if (isSure) noteRecorded(meetingId, { account: this.#parts.account(), app })
+    }
   }
 
   get writing(): Writing | undefined {
