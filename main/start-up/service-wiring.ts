@@ -11,7 +11,6 @@ import { expiredSignInNotice } from '../windows/notices/expired-sign-in-notice.t
 import { registerNotificationHandlers } from '../windows/notices/meeting-closed-notifier.ts'
 import { registerNotificationAdapters } from '../windows/notices/notification-adapters.ts'
 import { resetEchoCancellationForSession } from '../recording/echo-cancellation-wishes.ts'
-import { RECORDING_SERVICE_EVENTS } from '../recording/recording-broadcaster.ts'
 import { registerRecordingHandlers } from '../recording/recording-handlers.ts'
 import { recordingService } from '../recording/recording-service.ts'
 import { forgetFlags } from '../recording/remembered-flags.ts'
@@ -50,9 +49,9 @@ export async function initializeServices(window: AppWindow): Promise<void> {
     // The offer to record the next call stays while what was said in the last one is written down.
     if (isOver) return
     notificationManager.broadcastRecordingState(true)
-    takeOffersBack(meetingId)
+    notificationManager.dismissByEntityId('active-meeting-app')
+    if (meetingId) notificationManager.dismissByEntityId(meetingId)
   })
-  recordingService.on(RECORDING_SERVICE_EVENTS.HEARD, () => takeOffersBack(recordingService.recordings.heard?.facts.meetingId))
   recordingService.on('recording:ended', () => notificationManager.broadcastRecordingState(false))
   recordingService.on('recording:auto-stopped', () => notificationManager.broadcastRecordingState(false))
   registerNotificationAdapters()
@@ -64,12 +63,6 @@ export async function initializeServices(window: AppWindow): Promise<void> {
   authEmitter.on(AUTH_EVENTS.LOGIN_SUCCESS, restartForNewUser)
   authEmitter.on(AUTH_EVENTS.LOGOUT, forgetUser)
   logger.info('All services initialized')
-}
-
-/** What is being recorded needs no notice that offers it. */
-function takeOffersBack(meetingId: string | null | undefined): void {
-  notificationManager.dismissByEntityId('active-meeting-app')
-  if (meetingId) notificationManager.dismissByEntityId(meetingId)
 }
 
 /** Each group answers its own channels; the wrapper that reports their errors has to come first. */
