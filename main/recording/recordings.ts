@@ -490,8 +490,12 @@ export class Recordings {
     if (isMistake || sound.isEmpty) this.#remove(recording)
   }
 
-  #remember({ facts: { meetingId, account }, end }: Recording): void {
-    if (meetingId !== null) noteRecorded(meetingId, { account, leftAt: end && Date.now() })
+  #remember({ facts: { meetingId, account }, end, watch }: Recording): void {
+    if (meetingId === null) return
+    const call = watch?.call.current
+    // Whoever has left the call, too, has not begun this meeting by mistake, however short it was.
+    const app = findRecorded(meetingId, account)?.app ?? (call?.isAway ? call.app : undefined)
+    noteRecorded(meetingId, { account, app, leftAt: end && Date.now() })
   }
 
   #putLast(recording: Recording): void {
