@@ -114,6 +114,73 @@ it.each([
   expect([shown(), recordingService.recordings.heard?.facts.mode]).toEqual([[], 'adhoc'])
 })
 
+it.each([
+  ['a call', 'with a connection'],
+  ['a call', 'without one'],
+  ['a meeting', 'with a connection'],
+  ['a meeting', 'without one']
+])('offers notes of %s until they are being taken, %s, and not only until a start that is refused', async (what, connection) => {
+  const computer = await PlayedComputer.start()
+  const isCall = what === 'a call'
+  const press = () => (isCall ? computer.pressNewNote() : computer.pressTakeNotes('Haldane'))
+  await computer.followMeetings(...(isCall ? [] : [{ id: 'Haldane', from: 1, to: 30 }]))
+  if (isCall) await computer.setInCall(true)
+  computer.refusals.set('/start', [402, 'REFUSED'])
+  await press()
+  await pass(SECOND)
+  expect(shown()).toHaveLength(1)
+  computer.refusals.clear()
+  computer.setOnline(connection === 'with a connection')
+  await press()
+  expect(shown()).toEqual([])
+})
+
+it.each([
+  ['knows the meeting of a call that is joined right after the computer has slept', true, 'Haldane'],
+  ['offers notes of such a call at once, too, when the calendar cannot be reached', false, 'Meeting detected']
+])('%s', async (_, isOnline, title) => {
+  const computer = await PlayedComputer.start()
+  await computer.followMeetings({ id: 'Haldane', from: 60, to: 90 })
+  if (!isOnline) vi.stubGlobal('fetch', () => Promise.reject(new Error('No network')))
+  computer.sleep(60 * 60 * SECOND)
+  computer.hold('zoom')
+  await pass(1.5 * SECOND)
+  expect(notices.titles).toEqual([title])
+})
+
+it('does not offer the call that has just been left for the next one', async () => {
+  const computer = await PlayedComputer.start()
+  await computer.followMeetings({ id: 'Haldane', from: 0, to: 60 })
+  await computer.pressTakeNotes('Haldane')
+  await computer.setInCall(true)
+  await pass(90 * SECOND)
+  notices.clear()
+  computer.hold('zoom', 'teams')
+  await pass(20 * SECOND)
+  computer.hold('teams')
+  await pass(10 * SECOND)
+  expect(notices.titles).toEqual(['Meeting detected'])
+})
+
+it.each(['slack', 'chrome'] as const)(
+  'offers the talk in Slack that begins soon after a recorded one in %s, and is not part of it',
+  async (app) => {
+    const computer = await PlayedComputer.start()
+    await computer.followMeetings()
+    computer.hold(app)
+    await pass(2 * SECOND)
+    notices.press()
+    await pass(90 * SECOND)
+    computer.hold()
+    await pass(10 * SECOND)
+    computer.hold('slack')
+    await pass(10 * SECOND)
+    expect(notices.titles).toHaveLength(1)
+    await pass(20 * SECOND)
+    expect([notices.titles.slice(1), recordingService.recordings.heard]).toEqual([['Huddle detected'], undefined])
+  }
+)
+
 /** What happens while the page asks its user to sign in again, and what is said once it listens. */
 it.each<[what: string, happens: (computer: PlayedComputer) => Promise<unknown>, notes: Record<string, string[]>]>([
   ['takes the notes of a call that is still on', () => pass(4.5 * 60 * SECOND), { 'note-1': ['Hello'] }],

@@ -520,8 +520,9 @@ it.each([
     const on = calls.filter(({ from, to }) => from <= now && now < to)
     computer.hold(...on.map(({ app }) => app))
     await pass(SECOND)
-    // The user takes notes as soon as that is offered.
-    if (notices.shown.some(({ source }) => source === 'meeting_detection')) notices.press()
+    // The user takes notes as soon as that is offered, after a night by the meeting's reminder.
+    if (notices.shown.some(({ source, actions }) => source === 'meeting_detection' || actions[0]?.params?.hasMeetingUrl === 'false'))
+      notices.press()
     if (on[0] !== call) [call, since] = [on[0], now]
     // Nobody speaks before notes can be taken.
     if (now % 60 > 0 || now - since < 10) continue

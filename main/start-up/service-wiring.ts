@@ -45,13 +45,7 @@ export async function initializeServices(window: AppWindow): Promise<void> {
   await registerAllIpcHandlers()
   setWindowInitializer(updateServiceReferences)
   updateServiceReferences(window)
-  recordingService.on('recording:started', ({ meetingId, isOver }) => {
-    // The offer to record the next call stays while what was said in the last one is written down.
-    if (isOver) return
-    notificationManager.broadcastRecordingState(true)
-    notificationManager.dismissByEntityId('active-meeting-app')
-    if (meetingId) notificationManager.dismissByEntityId(meetingId)
-  })
+  recordingService.on('recording:started', ({ isOver }) => !isOver && notificationManager.broadcastRecordingState(true))
   recordingService.on('recording:ended', () => notificationManager.broadcastRecordingState(false))
   recordingService.on('recording:auto-stopped', () => notificationManager.broadcastRecordingState(false))
   registerNotificationAdapters()

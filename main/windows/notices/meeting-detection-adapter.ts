@@ -28,7 +28,7 @@ export interface MeetingDetectionAdapterParts {
   recordings: Pick<Recordings, 'heard' | 'left'>
   /** The app in which each meeting was recorded last. */
   recordedIn?: { get: (meetingId: string) => string | undefined; set: (meetingId: string, app: string) => unknown }
-  /** Whether the calendar has still to answer for the first time. */
+  /** Whether the calendar has still to answer. */
   isCalendarAwaited: () => boolean
   /** The last one is of a meeting that is over, whatever the calendar says. */
   findLikelyMeeting: (atMs: number, app: DetectedMeetingApp, otherThan?: string | null) => EligibleEventSnapshot | undefined
@@ -42,6 +42,8 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   #call: Call | undefined
   /** The calls of which the user has heard, or did not want to. */
   #known = new WeakSet<Call>()
+  /** The recording to which the call seemed to belong, so that nothing was offered. */
+  #recordedBy: Recording | undefined
   #promptTimer: NodeJS.Timeout | undefined
   /** The user has just gone into a meeting from its reminder; a call that begins until then is that one. */
   #joiningUntil = 0
@@ -96,9 +98,15 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     const call = this.#parts.calls.current
     const recordedId = this.#parts.recordings.heard?.facts.meetingId
     if (call?.isRecorded && recordedId) this.#parts.recordedIn.set(recordedId, call.app)
-    if (call === this.#call) return
+    if (call === this.#call) {
+      // The recording has ended with its own call, and this one goes on.
+      const goesOn = call?.isAway === false && call.hasLasted(SHORTEST_CALL_MS)
+      if (goesOn && this.#recordedBy?.end === 'meeting_closed') this.#prompt(call)
+      return
+    }
     if (this.#call) this.#withdrawPrompt()
     this.#call = call
+    this.#recordedBy = undefined
     if (!call || this.#known.has(call)) return
     this.#known.add(call)
     this.#beginCall(call)
@@ -127,6 +135,7 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   }
 
   #prompt(call: Call): void {
+    this.#recordedBy = undefined
     // The user may have signed out since the call began.
     if (getToken() === undefined) return
     const likelyMeeting = this.#findLikelyMeeting(call, Date.now())
@@ -141,7 +150,10 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
       log.info('Matched detected meeting to calendar event: %s', likelyMeeting.eventId)
       this.#parts.dismiss(likelyMeeting.meetingId, 'meeting_poller')
     }
-    if (isRecorded) return log.info('Suppressed meeting prompt for the call of the running recording')
+    if (isRecorded) {
+      this.#recordedBy = heard
+      return log.info('Suppressed meeting prompt for the call of the running recording')
+    }
     this.#parts.notify(createMeetingDetectionNotification(presentationFor(call.app), { likelyMeeting }))
   }
 

@@ -153,9 +153,9 @@ it('reminds nobody who records the meeting already, or who has switched reminder
 it('finds the next meeting for a call, and not the last one, though that began nearer to now', async () => {
   plan({ id: 'e1', meetingId: 'm1', start: 2 }, { id: 'e2', meetingId: 'm2', start: 5 })
   poller.start()
-  expect(poller.isAwaited).toBe(true)
+  expect(poller.isAwaited()).toBe(true)
   await startAt(2)
-  expect(poller.isAwaited).toBe(false)
+  expect(poller.isAwaited()).toBe(false)
   expect(poller.findLikelyMeeting(Date.now(), zoom)?.meetingId).toBe('m1')
   expect(poller.findLikelyMeeting(Date.now(), zoom, 'm1')?.meetingId).toBe('m2')
 })

@@ -23,7 +23,14 @@ export interface MeetingPollerAdapterParts extends ReminderParts {
 interface PollerRun {
   timer: NodeJS.Timeout
   reminders: ReminderSchedule
-  calendar?: { lastEligibleEvents: EligibleEventSnapshot[]; lastSuccessfulFetchAt: number }
+  /** Nobody waits for a calendar that can't be reached. */
+  isAsking?: boolean
+  calendar?: CalendarAnswer | undefined
+}
+
+interface CalendarAnswer {
+  lastEligibleEvents: EligibleEventSnapshot[]
+  lastSuccessfulFetchAt: number
 }
 
 /** Follows the user's calendar: reminds of its meetings, and knows to which of them a call belongs. */
@@ -57,15 +64,20 @@ export class MeetingPollerAdapter implements NotificationAdapter {
     return this.#run !== undefined
   }
 
-  /** Whether the calendar has still to answer for the first time. */
-  get isAwaited(): boolean {
-    return this.#run !== undefined && !this.#run.calendar
+  /** Whether the calendar has still to answer. If its last answer is too old, as after a sleep of the computer, it is asked anew. */
+  isAwaited(): boolean {
+    const run = this.#run
+    if (run?.calendar && !isFresh(run.calendar)) {
+      run.calendar = undefined
+      detach(this.#poll(run), 'follow the calendar')
+    }
+    return run?.isAsking === true && !run.calendar
   }
 
   /** The calendar's meeting to which a call of this app most likely belongs. */
   findLikelyMeeting(atMs: number, app: DetectedMeetingApp, otherThan?: string | null): EligibleEventSnapshot | undefined {
     const calendar = this.#run?.calendar
-    if (!calendar || Date.now() - calendar.lastSuccessfulFetchAt > CACHE_FRESHNESS_MS) return undefined
+    if (!calendar || !isFresh(calendar)) return undefined
     const events = calendar.lastEligibleEvents.filter(({ meetingId }) => meetingId !== otherThan)
     return selectLikelyMeeting(events, atMs, app)
   }
@@ -77,6 +89,7 @@ export class MeetingPollerAdapter implements NotificationAdapter {
     run.reminders.dismissEnded()
     const session = getSession()
     if (!session) return log.debug('No auth session, skipping poll')
+    run.isAsking = true
     try {
       const events = await fetchUpcomingEvents(session.userId)
       // The user may have signed out meanwhile, and another one in.
@@ -86,6 +99,8 @@ export class MeetingPollerAdapter implements NotificationAdapter {
       if (scheduledMeetings) run.reminders.update(events)
     } catch (error) {
       if (this.#run === run) this.#noteFailure(error)
+    } finally {
+      run.isAsking = false
     }
   }
 
@@ -97,4 +112,8 @@ export class MeetingPollerAdapter implements NotificationAdapter {
     log.warn('Expiring session after meeting poller authentication failure')
     this.#parts.onAuthenticationFailure()
   }
+}
+
+function isFresh({ lastSuccessfulFetchAt }: CalendarAnswer): boolean {
+  return Date.now() - lastSuccessfulFetchAt <= CACHE_FRESHNESS_MS
 }

@@ -22,7 +22,7 @@ export function registerNotificationAdapters(): void {
     recordedIn: recordingService.recordings.apps,
     calls,
     isEnabled: () => preferencesService.getNotificationPreferences().meetingDetection,
-    isCalendarAwaited: () => reminders.isAwaited,
+    isCalendarAwaited: () => reminders.isAwaited(),
     findLikelyMeeting: (...call) => reminders.findLikelyMeeting(...call)
   })
   const reminders = new MeetingPollerAdapter({
@@ -35,6 +35,7 @@ export function registerNotificationAdapters(): void {
   const warnings = new RecordingEventsAdapter({
     recording: recordingService,
     notify,
+    dismiss,
     dismissById: (notificationId) => notificationManager.dismissById(notificationId),
     meetingClosed: meetingClosedNotifier
   })

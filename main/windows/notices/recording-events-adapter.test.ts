@@ -13,6 +13,7 @@ const dismissById = vi.fn()
 const warnings = new RecordingEventsAdapter({
   recording: recording as unknown as RecordingEventsAdapterParts['recording'],
   notify,
+  dismiss: () => {},
   dismissById,
   meetingClosed: new MeetingClosedNotifierImpl({ notify, dismissById, recordings: { heard: undefined } })
 })
@@ -58,6 +59,12 @@ it('says until the next one begins why a recording has ended by itself that coul
   recording.emit('recording:started', { windowId: 'w2', isOver: true })
   expect(dismissById).not.toHaveBeenCalled()
   recording.emit('recording-service:heard')
+  expect(dismissById.mock.calls).toEqual([[notify.mock.lastCall![0].id]])
+})
+
+it.each(['recording:ending', 'recording:unwanted'])('warns of the limit only as long as there is a recording, until %s', (end) => {
+  recording.emit('recording:max-duration-warning', call)
+  recording.emit(end, { ...call, reason: 'stop' })
   expect(dismissById.mock.calls).toEqual([[notify.mock.lastCall![0].id]])
 })
 

@@ -1,9 +1,12 @@
-import type {
-  RecordingAutoStoppedEvent,
-  RecordingErrorEvent,
-  RecordingNeed,
-  RecordingReference,
-  UnwantedRecording
+import {
+  isHeardMeanwhile,
+  type RecordingAutoStoppedEvent,
+  type RecordingErrorEvent,
+  type RecordingInterruption,
+  type RecordingNeed,
+  type RecordingReference,
+  type RecordingStartedEvent,
+  type UnwantedRecording
 } from '#shared/recording/recording-events.ts'
 import type { NotificationRecord } from '#shared/windows/notification-record.ts'
 import { logger } from '../../core/log/logger.ts'
@@ -11,6 +14,7 @@ import { RECORDING_SERVICE_EVENTS, type RecordingServiceEvents } from '../../rec
 import type { RecordingService } from '../../recording/recording-service.ts'
 import { MAX_DURATION_NAME, WARNING_LEAD_MINUTES } from '../../recording/recording-timer-manager.ts'
 import type { MeetingClosedNotifierImpl } from './meeting-closed-notifier.ts'
+import { ACTIVE_MEETING_ENTITY_ID } from './meeting-detected-notice.ts'
 import type { NotificationAdapter } from './notification-manager.ts'
 import { viewMeetingAction } from './view-meeting-action.ts'
 
@@ -21,6 +25,7 @@ const NO_MEETING: RecordingReference = { windowId: null, meetingId: null, meetin
 export interface RecordingEventsAdapterParts {
   recording: Pick<RecordingService, 'on' | 'off'>
   notify: (notice: NotificationRecord) => void
+  dismiss: (entityId: string, sourceId?: string) => void
   dismissById: (notificationId: string) => void
   meetingClosed: Pick<MeetingClosedNotifierImpl, 'schedule' | 'takeBack'>
 }
@@ -37,6 +42,8 @@ export class RecordingEventsAdapter implements NotificationAdapter {
   #quietWarningId: string | undefined
   /** The notice that the last recording broke off, or has no connection and goes on without. */
   #interruptionId: string | undefined
+  /** The warning that the running recording comes to its limit. */
+  #limitWarningId: string | undefined
 
   constructor(parts: RecordingEventsAdapterParts) {
     this.#parts = parts
@@ -53,12 +60,29 @@ export class RecordingEventsAdapter implements NotificationAdapter {
     if (!this.#isRunning) return
     this.#isRunning = false
     for (const [event, listener] of this.#listeners) this.#parts.recording.off(event, listener)
-    this.#quietWarningId = this.#interruptionId = undefined
+    this.#quietWarningId = this.#interruptionId = this.#limitWarningId = undefined
     log.info('Stopped')
   }
 
   isRunning(): boolean {
     return this.#isRunning
+  }
+
+  /** Notes are being taken: what offered them, or told of the meeting's last recording, has had its time. */
+  readonly #noteStart = ({ meetingId, isOver }: RecordingStartedEvent): void => {
+    this.#takeInterruptionBack()
+    // The offer to record the next call stays while what was said in the last one is written down.
+    if (isOver) return
+    this.#parts.dismiss(ACTIVE_MEETING_ENTITY_ID)
+    if (meetingId) this.#parts.dismiss(meetingId)
+  }
+
+  /** Without a connection they are taken, too, and the start comes later. */
+  readonly #noteWaiting = (recordings: RecordingInterruption[]): void => {
+    const heard = recordings.find(isHeardMeanwhile)
+    if (!heard) return
+    this.#parts.dismiss(ACTIVE_MEETING_ENTITY_ID)
+    if (heard.meetingId) this.#parts.dismiss(heard.meetingId, 'meeting_poller')
   }
 
   /** For the other reasons the page asks for a notice, once it is sure that the meeting is not taken up again. */
@@ -74,18 +98,24 @@ export class RecordingEventsAdapter implements NotificationAdapter {
 
   /** Without a connection it was only heard, and the page has nothing to finish. */
   readonly #noteUnwanted = ({ reason, wasHeard, meetingId, meetingTitle }: UnwantedRecording): void => {
+    this.#takeLimitWarningBack()
     if (reason === 'stop' || !wasHeard) return
     if (reason === 'max_duration') this.#noteAutoStop({ reason, windowId: null, meetingId, meetingTitle })
     else this.#parts.meetingClosed.schedule({ meetingId, meetingTitle: meetingTitle ?? '', delayMs: 0, reason, isUnwritten: true })
   }
 
   readonly #noteLimitAhead = (recording: RecordingReference): void => {
-    this.#notify('recording-max-duration-warning', recording, {
+    this.#limitWarningId = this.#notify('recording-max-duration-warning', recording, {
       title: 'Recording approaching max duration',
       body: `Your recording will stop in ${WARNING_LEAD_MINUTES} minutes at the ${MAX_DURATION_NAME} limit.`,
       analyticsKind: 'max_limit_warning',
       actions: []
     })
+  }
+
+  readonly #takeLimitWarningBack = (): void => {
+    if (this.#limitWarningId) this.#parts.dismissById(this.#limitWarningId)
+    this.#limitWarningId = undefined
   }
 
   readonly #noteInterruption = ({ lacked, ...recording }: RecordingReference & { lacked: RecordingNeed }): void => {
@@ -105,6 +135,11 @@ export class RecordingEventsAdapter implements NotificationAdapter {
   readonly #takeInterruptionBack = (): void => {
     if (this.#interruptionId) this.#parts.dismissById(this.#interruptionId)
     this.#interruptionId = undefined
+  }
+
+  readonly #noteEnding = (): void => {
+    this.#takeInterruptionBack()
+    this.#takeLimitWarningBack()
   }
 
   /** Without a recording to end, the user has stopped the one that was to go on. */
@@ -148,8 +183,9 @@ export class RecordingEventsAdapter implements NotificationAdapter {
     'recording:max-duration-warning': this.#noteLimitAhead,
     'recording:reconnect-failed': this.#noteInterruption,
     'recording:reconnected': this.#takeInterruptionBack,
-    'recording:started': this.#takeInterruptionBack,
-    'recording:ending': this.#takeInterruptionBack,
+    'recording:started': this.#noteStart,
+    'recording:interruption': this.#noteWaiting,
+    'recording:ending': this.#noteEnding,
     'recording:ended': this.#noteEnd,
     'recording:error': this.#noteError,
     'recording:quiet-warning': this.#noteQuiet,
