@@ -348,6 +348,26 @@ it.each([0.2, 6])('offers a call that the calendar knows %d minutes after "New n
   expect(computer.transcripts).toEqual({ demo: ['Hello'] })
 })
 
+it.each<[what: string, before: App[], overlap: number]>([
+  ['to which nobody came', [], 3],
+  ['whose call, in an app, was left in silence', ['zoom'], 20],
+  ['whose call, in an app, was left in silence just then', ['zoom'], 3]
+])('offers the call that begins when a recording ends by the calendar, of a meeting %s', async (_, before, overlap) => {
+  await computer.followMeetings({ id: 'haldane', from: 0, to: 11 })
+  computer.hold(...before)
+  await pass(7 * MINUTE)
+  await computer.pressTakeNotes('haldane')
+  await pass(4 * MINUTE - 5 * SECOND)
+  computer.hold(...before, 'chrome')
+  await pass(overlap * SECOND)
+  computer.hold('chrome')
+  await pass(20 * SECOND)
+  notices.press()
+  await pass(SECOND)
+  await say('Hello')
+  expect(computer.transcripts).toEqual({ 'note-1': ['Hello'] })
+})
+
 it.each<[what: string, steps: Step[]]>([
   [
     'is left first',
