@@ -23,8 +23,12 @@ await openHomePage(page)
 it('shows what is typed for a calendar’s meeting that gets no answer, and has it in the note afterwards', async () => {
   const start = page.getByRole('button', { name: 'Start now', exact: true }).first()
   await start.waitFor()
+  await sound.runApp('zoom', 'records', 'microphone')
+  await app.says('Notification window shown: meeting-detected')
   cable.goDead()
   await start.click()
+  // What is being recorded needs no offer to do so.
+  await app.says('reason: entity_dismissed')
   await page.getByText('Loading meeting').waitFor({ state: 'attached' })
   await page.keyboard.type('They plan the shifts\non paper.')
   const words = page.getByRole('main').getByRole('textbox', { name: 'Note', exact: true })

@@ -73,6 +73,22 @@ it.each([
   expect(notices.titles).toEqual([title])
 })
 
+it('knows the call of a meeting that was begun by mistake during another one’s, in another app', async () => {
+  const computer = await PlayedComputer.start()
+  await computer.followMeetings({ id: 'Haldane', from: 1, to: 30 })
+  await computer.setInCall(true)
+  await computer.pressTakeNotes('Haldane')
+  await pass(15 * SECOND)
+  await computer.press('stop')
+  await pass(60 * SECOND)
+  await computer.setInCall(false)
+  await pass(10 * SECOND)
+  notices.clear()
+  computer.hold('chrome')
+  await pass(2 * SECOND)
+  expect(notices.titles).toEqual(['Haldane'])
+})
+
 it.each([
   ['while the last words of the other one are written down', 15, 'answers', ['Meeting detected']],
   ['afterwards', 0, 'answers', ['You left the meeting', 'Meeting detected']],

@@ -348,6 +348,26 @@ it.each([0.2, 6])('offers a call that the calendar knows %d minutes after "New n
   expect(computer.transcripts).toEqual({ demo: ['Hello'] })
 })
 
+it.each<[what: string, before: App[], overlap: number]>([
+  ['to which nobody came', [], 3],
+  ['whose call, in an app, was left in silence', ['zoom'], 20],
+  ['whose call, in an app, was left in silence just then', ['zoom'], 3]
+])('offers the call that begins when a recording ends by the calendar, of a meeting %s', async (_, before, overlap) => {
+  await computer.followMeetings({ id: 'haldane', from: 0, to: 11 })
+  computer.hold(...before)
+  await pass(7 * MINUTE)
+  await computer.pressTakeNotes('haldane')
+  await pass(4 * MINUTE - 5 * SECOND)
+  computer.hold(...before, 'chrome')
+  await pass(overlap * SECOND)
+  computer.hold('chrome')
+  await pass(20 * SECOND)
+  notices.press()
+  await pass(SECOND)
+  await say('Hello')
+  expect(computer.transcripts).toEqual({ 'note-1': ['Hello'] })
+})
+
 it.each<[what: string, steps: Step[]]>([
   [
     'is left first',
@@ -432,23 +452,28 @@ it('keeps the next customer’s first words out of the last one’s meeting', as
   expect(computer.transcripts).toEqual({ 'note-1': ['0'] })
 })
 
-it.each<[app: App, title: string, secondsLater: number]>([
-  ['chrome', 'Meeting detected', 30],
-  ['zoom', 'haldane', 8]
-])('offers a call in %s as “%s” when the meeting was recorded in Zoom and left', async (app, title, secondsLater) => {
-  await computer.followMeetings({ id: 'haldane', from: 0, to: 60 })
-  await computer.setInCall(true)
-  notices.press()
-  await pass(10 * MINUTE)
-  // Its last words are written down for so long.
-  mic.lastWords = new Promise((resolve) => setTimeout(resolve, 20 * SECOND))
-  await computer.setInCall(false)
-  await pass(secondsLater * SECOND)
-  computer.hold(app)
-  await pass(4 * SECOND)
-  expect(notices.titles.at(-1)).toBe(title)
-  expect(notices.titles).toHaveLength(3)
-})
+it.each<[app: App, title: string, secondsLater: number, length: number]>([
+  ['chrome', 'Meeting detected', 30, 600],
+  ['zoom', 'haldane', 8, 600],
+  ['chrome', 'Meeting detected', 30, 20],
+  ['zoom', 'haldane', 8, 20]
+])(
+  'offers a call in %s as “%s” when the meeting was recorded in Zoom and left %d seconds before, after %d',
+  async (app, title, secondsLater, length) => {
+    await computer.followMeetings({ id: 'haldane', from: 0, to: 60 })
+    await computer.setInCall(true)
+    notices.press()
+    await pass(length * SECOND)
+    // Its last words are written down for so long.
+    mic.lastWords = new Promise((resolve) => setTimeout(resolve, 20 * SECOND))
+    await computer.setInCall(false)
+    await pass(secondsLater * SECOND)
+    computer.hold(app)
+    await pass(4 * SECOND)
+    expect(notices.titles.at(-1)).toBe(title)
+    expect(notices.titles).toHaveLength(3)
+  }
+)
 
 /** The calls of each day, with the seconds from their end until the next is joined. Before zero, that is joined before the end. */
 const DAYS: [app: App, pause: number][][] = [

@@ -38,6 +38,8 @@ const STEADY_RECORDING_MS = 60_000
 const LONGEST_MUTE_MS = 120_000
 /** Whoever presses Stop sooner has pressed the wrong button before. */
 const SHORTEST_WISH_MS = 2000
+/** By then they have seen which meeting they have begun, which may not be the one whose call is on. */
+const LONGEST_MISTAKE_MS = 30_000
 
 type Press = Pick<RecordingFacts, 'meetingId' | 'meetingTitle' | 'mode'>
 
@@ -112,7 +114,10 @@ export class Recordings {
   /** The app in which a meeting was recorded last. */
   readonly apps = {
     get: (meetingId: string) => this.findLast(meetingId)?.app,
-    set: (meetingId: string, app: string) => noteRecorded(meetingId, { account: this.#parts.account(), app })
+    set: (meetingId: string, app: string) => {
+      const isSure = this.heard && Date.now() - this.heard.pressedAt >= LONGEST_MISTAKE_MS
+      if (isSure) noteRecorded(meetingId, { account: this.#parts.account(), app })
+    }
   }
 
   get writing(): Writing | undefined {
@@ -485,8 +490,12 @@ export class Recordings {
     if (isMistake || sound.isEmpty) this.#remove(recording)
   }
 
-  #remember({ facts: { meetingId, account }, end }: Recording): void {
-    if (meetingId !== null) noteRecorded(meetingId, { account, leftAt: end && Date.now() })
+  #remember({ facts: { meetingId, account }, end, watch }: Recording): void {
+    if (meetingId === null) return
+    const call = watch?.call.current
+    // Whoever has left the call, too, has not begun this meeting by mistake, however short it was.
+    const app = findRecorded(meetingId, account)?.app ?? (call?.isAway ? call.app : undefined)
+    noteRecorded(meetingId, { account, app, leftAt: end && Date.now() })
   }
 
   #putLast(recording: Recording): void {

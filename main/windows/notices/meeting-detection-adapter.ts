@@ -42,8 +42,8 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   #call: Call | undefined
   /** The calls of which the user has heard, or did not want to. */
   #known = new WeakSet<Call>()
-  /** The recording to which the call seemed to belong, so that nothing was offered. */
-  #recordedBy: Recording | undefined
+  /** The recordings to which calls seemed to belong, so that nothing was offered. */
+  readonly #recordedBy = new WeakMap<Call, Recording>()
   #promptTimer: NodeJS.Timeout | undefined
   /** The user has just gone into a meeting from its reminder; a call that begins until then is that one. */
   #joiningUntil = 0
@@ -98,18 +98,18 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     const call = this.#parts.calls.current
     const recordedId = this.#parts.recordings.heard?.facts.meetingId
     if (call?.isRecorded && recordedId) this.#parts.recordedIn.set(recordedId, call.app)
-    if (call === this.#call) {
-      // The recording has ended with its own call, and this one goes on.
-      const goesOn = call?.isAway === false && call.hasLasted(SHORTEST_CALL_MS)
-      if (goesOn && this.#recordedBy?.end === 'meeting_closed') this.#prompt(call)
-      return
+    if (call !== this.#call) {
+      if (this.#call) this.#withdrawPrompt()
+      this.#call = call
     }
-    if (this.#call) this.#withdrawPrompt()
-    this.#call = call
-    this.#recordedBy = undefined
-    if (!call || this.#known.has(call)) return
-    this.#known.add(call)
-    this.#beginCall(call)
+    if (!call) return
+    if (!this.#known.has(call)) {
+      this.#known.add(call)
+      return this.#beginCall(call)
+    }
+    // The recording may have ended by itself, while this call goes on.
+    const end = this.#recordedBy.get(call)?.end
+    if (end && end !== 'stop' && !call.isAway && call.hasLasted(SHORTEST_CALL_MS)) this.#prompt(call)
   }
 
   #beginCall(call: Call): void {
@@ -135,7 +135,7 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   }
 
   #prompt(call: Call): void {
-    this.#recordedBy = undefined
+    this.#recordedBy.delete(call)
     // The user may have signed out since the call began.
     if (getToken() === undefined) return
     const likelyMeeting = this.#findLikelyMeeting(call, Date.now())
@@ -151,7 +151,7 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
       this.#parts.dismiss(likelyMeeting.meetingId, 'meeting_poller')
     }
     if (isRecorded) {
-      this.#recordedBy = heard
+      this.#recordedBy.set(call, heard)
       return log.info('Suppressed meeting prompt for the call of the running recording')
     }
     this.#parts.notify(createMeetingDetectionNotification(presentationFor(call.app), { likelyMeeting }))
