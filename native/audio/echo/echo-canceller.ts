@@ -19,7 +19,7 @@ import { BLOCK } from './spectrum.ts'
 import { GATE_DELAY, VoiceGate } from './voice-gate.ts'
 
 /** What was played is given so many blocks early, since no echo may seem to come before its sound. */
-export const EARLY = 5
+export const EARLY = 3
 /** The echo path is estimated from so many blocks ahead of the one from which the echo is taken. */
 const AHEAD = 4
 /** How many blocks later the sound leaves. */

@@ -14,11 +14,13 @@ const COMPARED_MS = 2000
  * no longer for that of the computer.
  */
 const LONGEST_PAUSE_MS = 800
-/**
- * What was played is given so early. The two run by clocks of their own: once they are further than this from where they were aligned, an
- * echo may seem to come before its sound, so they are aligned anew.
- */
+/** What was played is given so early. */
 const RESERVE = EARLY * BLOCK_BYTES
+/**
+ * The two run by clocks of their own, and devices change how late they deliver. Once the two are this far from where they were aligned,
+ * they are aligned anew. An echo takes longer than a block on its way, so until then none seems to come before its sound.
+ */
+const MOST_DRIFT = RESERVE + BLOCK_BYTES
 
 /**
  * Brings together the microphone and what the computer plays, and delivers the microphone's sound without the second. Both are signed
@@ -110,7 +112,7 @@ export class EchoFreeMicrophone {
 
   #align(): void {
     const offset = this.#playedProgress.lead - this.#heardProgress.lead + RESERVE
-    if (this.#hasPlayed && this.#offset !== undefined && Math.abs(offset - this.#offset) <= RESERVE) return
+    if (this.#hasPlayed && this.#offset !== undefined && Math.abs(offset - this.#offset) <= MOST_DRIFT) return
     this.#offset = BYTES_PER_SAMPLE * Math.round(offset / BYTES_PER_SAMPLE)
   }
 

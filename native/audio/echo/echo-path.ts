@@ -1,7 +1,7 @@
 import { BLOCK, FRAME, newSpectrum, BINS, powerAt, powerOf, type Spectrum, toFrame, toSpectrum } from './spectrum.ts'
 
-/** The echo path is followed for so many blocks: 350 ms, of which a Bluetooth speaker takes up to 190. */
-const PARTS = 22
+/** The echo path is followed for so many blocks: 320 ms, of which a Bluetooth speaker takes up to 190. */
+const PARTS = 20
 /** The latest blocks that are kept. */
 export const KEPT = 32
 
