@@ -12,6 +12,12 @@ import { readBook, readPrompts, type Sentence } from './support/recorded-speech.
 
 const SILENCE_SECONDS = 1.5
 const NOISE = 10
+const HUM = 50
+/** So much the clocks of two devices can differ. */
+const DRIFT = 1e-4
+const wave = (hertz: number, at: number) => Math.sin((2 * Math.PI * hertz * at) / SECOND)
+/** Somebody knocks on the table. */
+const knock = Float64Array.from({ length: SECOND / 4 }, (_, at) => 2000 * wave(70, at) * Math.exp((-30 * at) / SECOND))
 
 const rooms: Room[] = [
   { delayMs: 25, softerDb: 0, fadingMs: 150 },
@@ -32,6 +38,14 @@ interface Turn {
   room?: Room
   /** So much later the computer plays what the user says. */
   loopbackMs?: number
+  /** The computer's sound comes so much sooner than the microphone's, which takes longer to deliver. */
+  aheadMs?: number
+  /** In the middle, the computer's sound stops coming for so long, and then comes at once. */
+  stallMs?: number
+  /** The loudspeakers run by another clock than the microphone. */
+  drifts?: boolean
+  /** Something hums in the room, and the table is knocked on. */
+  rumbles?: boolean
 }
 
 const texts = [
@@ -78,11 +92,35 @@ for (const [index, loopbackMs] of [1, 10, 25, 40, 60, 100].entries()) {
   calls.push(speakers[index]!.map((spoken) => ({ name: 'who hears themselves', spoken, loopbackMs })))
 }
 
+for (const [index, room] of rooms.entries()) {
+  const [other, user] = [speakers[index]!, speakers[(index + 1) % speakers.length]!]
+  const troubles: Record<string, Partial<Turn>[]> = {
+    'with a fast microphone': Array(5).fill({ aheadMs: -40 }),
+    'once a microphone becomes slow': [{}, {}, ...Array(3).fill({ aheadMs: 60 })],
+    'once a microphone becomes fast': [{ aheadMs: 60 }, { aheadMs: 60 }, {}, {}, {}],
+    'by another clock': Array(5).fill({ drifts: true }),
+    'on a busy machine': Array(5).fill({ stallMs: 600 }),
+    'in a rumbling room': Array(5).fill({ rumbles: true })
+  }
+  for (const [name, trouble] of Object.entries(troubles)) {
+    const turns = [
+      { played: other[0]! },
+      { spoken: user[1]! },
+      { played: other[2]! },
+      { played: other[3]!, spoken: user[4]! },
+      { played: other[4]! }
+    ]
+    calls.push(
+      turns.map((turn, at) => ({ name: turn.played && turn.spoken ? `${name}, both at once` : name, room, ...turn, ...trouble[at] }))
+    )
+  }
+}
+
 const recognisers = Array.from({ length: availableParallelism() }, () => new Recogniser('careful'))
 const performed = calls.map((turns, index) => {
-  const { starts, heard, played, voice } = perform(turns)
+  const { starts, heard, played, voice, playedUntil } = perform(turns)
   const recogniser = recognisers[index % recognisers.length]!
-  return { turns, starts, recogniser, clean: withoutEcho(heard, played), voice: Int16Array.from(voice) }
+  return { turns, starts, recogniser, clean: withoutEcho(heard, played, undefined, playedUntil), voice: Int16Array.from(voice) }
 })
 const left = new Map<string, { errors: number; words: number }>()
 const lost = new Map<string, { errors: number; words: number; before: number }>()
@@ -104,6 +142,7 @@ const talk = Array.from({ length: 10 }, (_, turn): Turn => {
 const costs = {
   'with loudspeakers': talk.map((turn) => ({ ...turn, room: rooms[3]! })),
   'with a headset': talk,
+  'with a headset in a rumbling room': talk.map((turn) => ({ ...turn, rumbles: true })),
   'while the computer is silent': talk.map((turn) => ({ name: '', spoken: turn.spoken ?? turn.played! }))
 }
 for (const [name, turns] of Object.entries(costs)) {
@@ -123,12 +162,17 @@ function perform(turns: Turn[]) {
     length += Math.max(played?.samples.length ?? 0, spoken?.samples.length ?? 0) + SECOND * SILENCE_SECONDS
   }
   const random = randomNumbers()
-  const voice = Float64Array.from({ length }, () => random() * Math.sqrt(12) * NOISE)
+  const rumbles = turns.some((turn) => turn.rumbles)
+  const voice = Float64Array.from(
+    { length },
+    (_, i) => random() * Math.sqrt(12) * NOISE + (rumbles ? HUM * (wave(50, i) + wave(100, i)) : 0)
+  )
   const computer = new Float64Array(length)
   for (const [index, { spoken, played, loopbackMs }] of turns.entries()) {
     if (spoken) add(voice, starts[index]!, spoken.samples)
     if (played) add(computer, starts[index]!, played.samples)
     if (spoken && loopbackMs) add(computer, starts[index]! + 16 * loopbackMs, spoken.samples)
+    if (rumbles) add(voice, starts[index]! + SECOND, knock)
   }
   const heard = voice.slice()
   for (const [index, { played, room }] of turns.entries()) {
@@ -136,7 +180,20 @@ function perform(turns: Turn[]) {
     if (played && room) add(heard, from, across(computer.slice(from, to), room))
   }
   const clipped = (sound: Float64Array) => sound.map((sample) => Math.max(-32_768, Math.min(32_767, Math.round(sample))))
-  return { starts, heard: clipped(heard), played: clipped(computer), voice: clipped(voice) }
+  const given = turns.some(({ drifts }) => drifts) ? computer.map((_, i) => sampleAt(computer, i * (1 + DRIFT))) : computer
+  const playedUntil = (ms: number): number => {
+    const turn = starts.findLastIndex((start) => start <= 16 * ms)
+    const { aheadMs = 0, stallMs = 0 } = turns[Math.max(0, turn)]!
+    const stalledAt = (starts[turn] ?? Infinity) / 16 + 1000
+    return ms + aheadMs - (ms > stalledAt && ms < stalledAt + stallMs ? ms - stalledAt : 0)
+  }
+  return { starts, heard: clipped(heard), played: clipped(given), voice: clipped(voice), playedUntil }
+}
+
+function sampleAt(sound: Float64Array, at: number): number {
+  const [a, b, c, d] = [-1, 0, 1, 2].map((i) => sound[Math.floor(at) + i] ?? 0) as [number, number, number, number]
+  const x = at % 1
+  return b + (x / 2) * (c - a + x * (2 * a - 5 * b + 4 * c - d + x * (3 * (b - c) + d - a)))
 }
 
 function add(track: Float64Array, from: number, sound: ArrayLike<number>): void {

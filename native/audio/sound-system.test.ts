@@ -1,7 +1,11 @@
 import { execFileSync } from 'node:child_process'
-import { afterEach, expect, it, vi } from 'vitest'
-import { readSoundSystem } from './sound-system.ts'
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
+import { readSoundSystem, watchMicrophone } from './sound-system.ts'
 import { eventually } from './test-support/eventually.ts'
+import { replaceProgram } from './test-support/replace-program.ts'
 import { VirtualSound } from './test-support/virtual-sound.ts'
 
 afterEach(() => vi.unstubAllEnvs())
@@ -29,4 +33,13 @@ it.each(['pulseaudio', 'pipewire'] as const)('knows a microphone from what stand
   await eventually(async () => expect(await readSoundSystem()).toMatchObject({ hasMicrophone: false }))
   await sound.stop()
   expect(await readSoundSystem()).toBeUndefined()
+})
+
+it('learns that the microphone is gone also from a busy server that left the first question unanswered', async () => {
+  const asked = join(mkdtempSync(join(tmpdir(), 'busy-server-')), 'asked')
+  const answer = 'echo "Default Sink: speakers"; echo "Default Source: speakers.monitor"'
+  replaceProgram('pactl', `[ "$1" = info ] || exec sleep 60; mkdir ${asked} && exit 1; ${answer}`)
+  const onChange = vi.fn()
+  onTestFinished(watchMicrophone(onChange))
+  await eventually(() => expect(onChange).toHaveBeenCalledWith(false))
 })

@@ -8,6 +8,8 @@ export interface SoundSystem {
   hasOutput: boolean
 }
 
+const NEXT_TRY_MS = 1000
+
 /** The question that leaves next. */
 let question: Promise<SoundSystem | undefined> | undefined
 
@@ -31,12 +33,23 @@ async function ask(): Promise<SoundSystem | undefined> {
 
 /** Calls back whether there is a microphone, now and after each change, until the answered function is called. */
 export function watchMicrophone(onChange: (isThere: boolean) => void): () => void {
+  let isOver = false
+  let nextTry: NodeJS.Timeout | undefined
   const look = oneAtATime(async () => {
+    clearTimeout(nextTry)
     const soundSystem = await readSoundSystem()
+    if (isOver) return
     if (soundSystem) onChange(soundSystem.hasMicrophone)
+    // A server that was too busy to answer may have no more news.
+    else nextTry = setTimeout(look, NEXT_TRY_MS)
   })
   look()
-  return hearSoundEvents(['server'], look)
+  const stopHearing = hearSoundEvents(['server'], look)
+  return () => {
+    isOver = true
+    clearTimeout(nextTry)
+    stopHearing()
+  }
 }
 
 /** A device that is missing is named with nothing, "(null)" or a placeholder such as "@DEFAULT_SOURCE@". */

@@ -15,7 +15,7 @@
 
 import { EchoPath, KEPT } from './echo-path.ts'
 import { COMPARED_BLOCKS, Sidetone } from './sidetone.ts'
-import { BLOCK, powerOf } from './spectrum.ts'
+import { BLOCK } from './spectrum.ts'
 import { GATE_DELAY, VoiceGate } from './voice-gate.ts'
 
 /** What was played is given so many blocks early, since no echo may seem to come before its sound. */
@@ -47,6 +47,12 @@ export class EchoCanceller {
   readonly #sidetone = new Sidetone()
   /** How many blocks were worked on without a pause. */
   #worked = 0
+
+  /** Takes a block that was played so many blocks before the first one. */
+  begin(early: number, played: Float64Array): void {
+    this.#path.play(KEPT - early, played)
+    this.#sidetone.add(this.#rest, played)
+  }
 
   /** Takes a block of the microphone and what was played at that time, and writes down the block that leaves now. */
   pass(heard: Float64Array, played: Float64Array, into: Float64Array): void {
@@ -86,7 +92,8 @@ export class EchoCanceller {
 
   #isNoise(heard: Float64Array): boolean {
     // A room's rumble comes and goes, so the lowest sounds are left out.
-    const power = powerOf(heard.map((sample, i) => (i >= 4 ? sample - heard[i - 4]! : 0)))
+    let power = 0
+    for (let i = 4; i < BLOCK; i++) power += (heard[i]! - heard[i - 4]!) ** 2 / BLOCK
     this.#noise = Math.min(1.005 * this.#noise, power + 1)
     return power < Math.max(OVER_NOISE * this.#noise, SOFTEST_SAMPLE ** 2)
   }

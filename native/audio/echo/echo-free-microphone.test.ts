@@ -105,6 +105,20 @@ it('hears nothing of the loudspeakers after a microphone was muted for a while',
   expect(longestSound(listen(heard, played).subarray(8.5 * SECOND))).toBeLessThan(100)
 })
 
+it('soon hears no more than a word of the loudspeakers after some of their sound was lost on its way', () => {
+  const [lostAtMs, lostMs] = [4000, 600]
+  const played = track([1, first], [4, first], [9, first])
+  const given = played.map((_, i) => played[i < 16 * lostAtMs ? i : i + 16 * lostMs] ?? 0)
+  const clean = withoutEcho(across(played, rooms[0]!), given, undefined, (ms) => (ms < lostAtMs ? ms : Math.max(lostAtMs, ms - lostMs)))
+  expect(longestSound(Float64Array.from(clean.subarray(9 * SECOND)))).toBeLessThan(400)
+})
+
+it('hears nothing of the other side after their call has rung from the loudspeakers', () => {
+  const ring = Int16Array.from({ length: SECOND }, (_, i) => 10_000 * Math.sin((2 * Math.PI * 880 * i) / SECOND))
+  const played = track([1, ring], [4, first])
+  expect(longestSound(listen(across(played, rooms[0]!), played).subarray(4 * SECOND))).toBeLessThan(200)
+})
+
 it("leaves the room's hum where there is only an echo, since its return would be taken for a voice", () => {
   const played = track([1, first])
   const hum = track().map((_, i) => 100 * Math.sin(i * i))

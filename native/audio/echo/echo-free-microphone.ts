@@ -5,19 +5,22 @@ const BYTES_PER_SAMPLE = 2
 const BLOCK_BYTES = BLOCK * BYTES_PER_SAMPLE
 const BYTES_PER_MS = 16 * BYTES_PER_SAMPLE
 
-/** The microphone's sound waits no longer for that of the computer, which may have broken off. */
-const LONGEST_WAIT = 300 * BYTES_PER_MS
 /** Of what the computer has played, about two seconds are kept: so many bytes. */
 const KEPT_PLAYED = 2 ** 16
 /** Pieces can come late, on a busy machine for a second, but never early. So the earliest of this time tells how far a sound has come. */
-const COMPARED_MS = 5000
-/** After so long without a piece some sound was lost, as when the program that delivers it was started again. */
+const COMPARED_MS = 2000
+/**
+ * After so long without a piece some sound was lost, as when the program that delivers it was started again. So the microphone's sound waits
+ * no longer for that of the computer.
+ */
 const LONGEST_PAUSE_MS = 800
-/** The two run by clocks of their own. Once they are this far from where they were aligned, they are aligned anew. */
-const MOST_DRIFT = 40 * BYTES_PER_MS
+/** What was played is given so early. */
 const RESERVE = EARLY * BLOCK_BYTES
-/** More would hold up the app. */
-const MOST_BLOCKS_AT_ONCE = 16
+/**
+ * The two run by clocks of their own, and devices change how late they deliver. Once the two are this far from where they were aligned,
+ * they are aligned anew. An echo takes longer than a block on its way, so until then none seems to come before its sound.
+ */
+const MOST_DRIFT = RESERVE + BLOCK_BYTES
 
 /**
  * Brings together the microphone and what the computer plays, and delivers the microphone's sound without the second. Both are signed
@@ -116,11 +119,19 @@ export class EchoFreeMicrophone {
   #work(): void {
     const { length } = this.#heard
     const playedTo = this.#playedTo - (this.#offset ?? 0) - this.#heardFrom
-    const ready = Math.floor(Math.min(length, Math.max(playedTo, length - LONGEST_WAIT)) / BLOCK_BYTES)
+    const ready = Math.floor(Math.min(length, Math.max(playedTo, length - LONGEST_PAUSE_MS * BYTES_PER_MS)) / BLOCK_BYTES)
     if (ready <= 0) return
-    const clean = this.#clean(Math.min(ready, MOST_BLOCKS_AT_ONCE))
+    if (this.#surplusBlocks === DELAY) this.#begin()
+    const clean = this.#clean(ready)
     if (clean.length > 0) this.#onAudio(clean, this.#waiting / BYTES_PER_MS)
-    if (ready > MOST_BLOCKS_AT_ONCE) setImmediate(() => this.#work())
+  }
+
+  /** What was played shortly before is heard in the first block. */
+  #begin(): void {
+    for (let early = EARLY; early > 0; early--) {
+      this.#readPlayed(this.#heardFrom - early * BLOCK_BYTES + (this.#offset ?? 0))
+      this.#canceller.begin(early, this.#playedBlock)
+    }
   }
 
   /** Takes so many blocks through the canceller. */

@@ -37,31 +37,36 @@ export class Sidetone {
   look(earlyBlocks: number): void {
     this.#looksLeft--
     const end = LENGTH - earlyBlocks * BLOCK
-    if (this.#likeness(this.#played.subarray(end - COMPARED, end)) > COPY) this.#looksLeft = LOOKS
+    const sound = this.#played.subarray(end - COMPARED, end)
+    // The echo of a ring or a chime is like what is played now, too: such a sound repeats itself.
+    const isCopy = this.#likeness(sound, this.#heard) > COPY && this.#likeness(sound, this.#played.subarray(0, end - BLOCK)) <= COPY
+    if (isCopy) this.#looksLeft = LOOKS
   }
 
-  /** How much of a sound can be explained by the most similar part of what was heard, from 0 to 1. */
-  #likeness(sound: Float64Array): number {
-    const [heard, played] = this.#spectra
+  /** How much of a sound can be explained by the most similar part of an earlier one, from 0 to 1. */
+  #likeness(sound: Float64Array, earlier: Float64Array): number {
+    const [before, now] = this.#spectra
     const padded = new Float64Array(LENGTH)
+    padded.set(earlier)
+    fft.realTransform(before, padded)
+    padded.fill(0)
     padded.set(sound)
-    fft.realTransform(heard, this.#heard)
-    fft.realTransform(played, padded)
+    fft.realTransform(now, padded)
     for (let re = 0, im = 1; re <= LENGTH; re += 2, im += 2) {
-      const product = heard[re]! * played[re]! + heard[im]! * played[im]!
-      played[im] = heard[im]! * played[re]! - heard[re]! * played[im]!
-      played[re] = product
+      const product = before[re]! * now[re]! + before[im]! * now[im]!
+      now[im] = before[im]! * now[re]! - before[re]! * now[im]!
+      now[re] = product
     }
-    fft.completeSpectrum(played)
-    const correlation = heard
-    fft.inverseTransform(correlation, played)
+    fft.completeSpectrum(now)
+    const correlation = before
+    fft.inverseTransform(correlation, now)
 
     let most = 0
     // Silence is like nothing.
-    let energy = 1 + COMPARED * powerOf(this.#heard.subarray(0, COMPARED))
-    for (let from = 0; from <= LENGTH - COMPARED; from++) {
+    let energy = 1 + COMPARED * powerOf(earlier.subarray(0, COMPARED))
+    for (let from = 0; from <= earlier.length - COMPARED; from++) {
       most = Math.max(most, Math.max(0, correlation[2 * from]!) ** 2 / energy)
-      energy += (this.#heard[from + COMPARED] ?? 0) ** 2 - this.#heard[from]! ** 2
+      energy += (earlier[from + COMPARED] ?? 0) ** 2 - earlier[from]! ** 2
     }
     return most / (1 + COMPARED * powerOf(sound))
   }

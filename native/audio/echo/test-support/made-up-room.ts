@@ -56,12 +56,14 @@ export function across(sound: Float64Array, { delayMs, softerDb, fadingMs }: Roo
 
 /**
  * What the canceller leaves of what a microphone heard. Both sounds come in pieces of their own length, some of which end within a
- * sample. `onPiece` is told how many bytes of each side have left.
+ * sample. `onPiece` is told how many bytes of each side have left, and `playedUntil` says how many milliseconds of the computer's sound
+ * have come when so many of the microphone's have.
  */
 export function withoutEcho(
   heard: Float64Array,
   played: Float64Array,
-  onPiece?: (microphone: number, computer: number) => void
+  onPiece?: (microphone: number, computer: number) => void,
+  playedUntil = (ms: number) => ms
 ): Int16Array {
   const [microphone, computer] = [heard, played].map((sound) => Buffer.from(Int16Array.from(sound).buffer))
   const pieces: Buffer[] = []
@@ -74,7 +76,9 @@ export function withoutEcho(
   performance.now = () => ms
   for (ms = 20; recorded < microphone!.length; ms += 20) {
     if (ms % 40 === 0) {
-      clean.hearComputer(computer!.subarray(given, (given = 32 * ms + (ms % 3))), ({ length }) => void (computerBytes += length))
+      const until = Math.max(given, 32 * Math.round(playedUntil(ms)) + (ms % 3))
+      if (until > given) clean.hearComputer(computer!.subarray(given, until), ({ length }) => void (computerBytes += length))
+      given = until
     }
     if (ms % 100 === 0) clean.hear(microphone!.subarray(recorded, (recorded = 32 * ms + (ms % 7))))
   }
