@@ -93,12 +93,6 @@ async function playOrPause(): Promise<void> {
   await player().click({ position: { x: 30, y: height - 52 } })
 }
 
-/** Clicks on the player's own mute button. */
-async function mute(): Promise<void> {
-  const { width, height } = (await player().boundingBox())!
-  await player().click({ position: { x: width - 72, y: height - 52 } })
-}
-
 /** Clicks into the player's own time line. */
 async function jumpTo(share: number): Promise<number> {
   const { width, height } = (await player().boundingBox())!
@@ -117,14 +111,8 @@ it('exports a meeting’s recordings, plays them, and jumps about in one', async
   expect(await jumpTo(0.1)).toBeLessThan(0.5)
   await player().click()
   expect(await player().evaluate((video: HTMLVideoElement) => video.paused)).toBe(true)
-  for (const click of [playOrPause, mute, () => jumpTo(0.2)]) {
-    await click()
-    await page.keyboard.press('Control+k')
-    await page.getByPlaceholder('Search meetings').waitFor()
-    await page.keyboard.press('Escape')
-    await page.getByPlaceholder('Search meetings').waitFor({ state: 'detached' })
-  }
-  expect(await player().evaluate((video: HTMLVideoElement) => video.muted)).toBe(true)
+  await playOrPause()
+  await eventually(() => player().evaluate((video: HTMLVideoElement) => !video.paused))
 
   await page.getByRole('tab', { name: /^Recording 1/ }).click()
   await shows(/^0:02 · /)

@@ -1,5 +1,5 @@
 import { Maximize, Minimize } from 'lucide-react'
-import { type SyntheticEvent, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { cn } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
@@ -83,11 +83,7 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
           poster.onPlay(event)
           // In a low window the player's controls would lie under the dock.
           event.currentTarget.scrollIntoView({ block: 'nearest' })
-          takeKeysFromControls(event)
         }}
-        onPause={takeKeysFromControls}
-        onSeeked={takeKeysFromControls}
-        onVolumeChange={takeKeysFromControls}
         // At a click on the picture the browser's own player does this only while it has its full screen button.
         onClick={({ currentTarget }) => (currentTarget.paused ? playVideo(currentTarget) : currentTarget.pause())}
       />
@@ -102,16 +98,6 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
       </button>
     </div>
   )
-}
-
-/**
- * While one of the browser's own controls has the focus, the page hears no key, and Ctrl+K would do nothing. So after a click the video
- * itself has it, which works by the same keys. Who goes through the controls by keyboard stays on them.
- */
-function takeKeysFromControls({ currentTarget: video }: SyntheticEvent<HTMLVideoElement>): void {
-  if (document.activeElement !== video || !video.matches(':hover')) return
-  video.blur()
-  video.focus({ preventScroll: true })
 }
 
 /** After an error a player does nothing more, even when told to play, unless it loads its video anew. */
