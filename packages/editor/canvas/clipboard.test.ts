@@ -10,8 +10,7 @@ function note(html = '') {
   return testEditor(html, noteExtensions({ ydoc, provider, user: { id: 'a', name: 'Ada', color: '#85C1E9', avatar: '' } }))
 }
 
-function pasted(text: string, before = '', typedNext = ''): string {
-  const editor = note(before)
+function pasted(text: string, before = '', typedNext = '', editor = note(before)): string {
   const clipboardData = new DataTransfer()
   clipboardData.setData('text/plain', text)
   editor.view.pasteText(text, new ClipboardEvent('paste', { clipboardData }))
@@ -43,6 +42,13 @@ it.each([
 
 it('keeps selected words that become a link when their writer goes on', () => {
   expect(pasted('https://b.de/y', '<p>See |the offer|</p>', ' today')).toBe('<p>See <a href="https://b.de/y">the offer</a> today</p>')
+})
+
+it('lets the writer go on in a selected line whose words become a link', () => {
+  const editor = note('<p>the offer</p><p>End</p>')
+  editor.commands.setNodeSelection(0)
+  const result = '<p><a href="https://b.de/y">the offer</a> today</p><p>End</p>'
+  expect(pasted('https://b.de/y', '', ' today', editor)).toBe(result)
 })
 
 it('puts a pasted web address in the place of selected lines', () => {

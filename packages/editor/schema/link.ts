@@ -1,6 +1,6 @@
 import { Link } from '@tiptap/extension-link'
 import { Fragment, Slice } from '@tiptap/pm/model'
-import { Plugin } from '@tiptap/pm/state'
+import { Plugin, Selection } from '@tiptap/pm/state'
 import { find, test as isAddress } from 'linkifyjs'
 
 /** Endings of files that are countries or the like as well. */
@@ -31,8 +31,9 @@ export const link = Link.extend({
           const selected = doc.textBetween(selection.from, selection.to, '\n')
           const isTitle = /^.+$/.test(selected) && !isAddress(selected)
           if (isTitle && /^https?:/i.test(pasted)) {
-            // What is typed next stands behind them, as after any paste.
-            const goOnBehind = () => editor.chain().setTextSelection(selection.to).unsetMark(type).run()
+            // What is typed next stands behind them, as after any paste. A whole block can be selected, and its words end before it does.
+            const { head } = Selection.near(doc.resolve(selection.to), -1)
+            const goOnBehind = () => editor.chain().setTextSelection(head).unsetMark(type).run()
             return editor.commands.setLink({ href }) && goOnBehind()
           }
           let link = type.create({ href })
