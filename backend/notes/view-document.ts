@@ -7,7 +7,7 @@ import {
   writeNoteContent
 } from '#packages/editor/schema/index.ts'
 import type { Records } from '../storage/records.ts'
-import { bringBack, settleReturned, writeAround } from './write-around.ts'
+import { bringBack, lineIdsIn, settleReturned, writeAround } from './write-around.ts'
 
 /** Rendering takes the whole document, so a burst of typing shares one. */
 const RENDER_DELAY_MS = 300
@@ -21,6 +21,8 @@ export class ViewDocument {
   readonly doc = new Y.Doc()
   readonly #records: Records
   readonly #viewId: string
+  /** The lines that stood when the text was last written. Their references' numbers still hold, also when an undo brings one back. */
+  #numbered: Set<string>
   #rendered: string
   #renderTimer: NodeJS.Timeout | undefined
 
@@ -32,6 +34,7 @@ export class ViewDocument {
     const content = records.of('note_view').get(viewId)?.content
     for (const { update } of stored) Y.applyUpdate(this.doc, Buffer.from(update, 'base64'))
     if (stored.length === 0 && content) writeAround(this.doc, noteFrom(content))
+    this.#numbered = lineIdsIn(this.doc)
 
     // One record takes the place of the many that typing left.
     this.#store('note_update', Y.encodeStateAsUpdate(this.doc))
@@ -51,6 +54,7 @@ export class ViewDocument {
   write(markdown: string): number[] {
     this.#store('note_past', Y.encodeStateAsUpdate(this.doc))
     const numbers = this.doc.transact(() => writeAround(this.doc, noteFrom(markdown)))
+    this.#numbered = lineIdsIn(this.doc)
     this.#rendered = this.#toMarkdown()
     reviseView(this.#records, this.#viewId, this.#rendered)
     return numbers
@@ -58,7 +62,7 @@ export class ViewDocument {
 
   /** Takes in a change of somebody's, of whom everybody else hears. */
   takeIn(update: Uint8Array, sender: unknown): void {
-    settleReturned(this.doc, () => Y.applyUpdate(this.doc, update, sender))
+    settleReturned(this.doc, this.#numbered, () => Y.applyUpdate(this.doc, update, sender))
   }
 
   /** Takes in what somebody has written without a connection. It can belong to a line that is gone since. */

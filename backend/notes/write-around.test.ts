@@ -40,7 +40,7 @@ function write(markdown: string): string {
 
 const text = () => noteContentToText(readNoteContent(page)).replaceAll(/\s*\n/g, ', ').trim()
 
-/** What the references cite. No two are the same. */
+/** What the references cite. */
 function numbers(): number[] {
   const note = page.getXmlFragment(NOTE_FRAGMENT)
   const references = note.createTreeWalker((part) => part instanceof Y.XmlElement && part.nodeName === 'citationRef')
@@ -146,6 +146,16 @@ it('leaves an item its reference when a colleague puts it into another one, and 
   })
   meet()
   expect([text(), numbers()]).toEqual(['Points, one, two, Steps, three, Said, four', [1, 2, 3, 4]])
+})
+
+it('leaves a deleted line its reference when that is undone, though its words were copied into another line', () => {
+  const [, , two] = find('two')
+  find('one')[1].push([(two.querySelector('citationRef') as Y.XmlElement).clone()])
+  remove(two)
+  meet()
+  undo.undo()
+  meet()
+  expect([text(), numbers()]).toEqual(['Points, one, two, Steps, three, Said, four', [1, 2, 2, 3, 4]])
 })
 
 it('gives a line that comes back, but that the text has no more, no reference to something else', () => {

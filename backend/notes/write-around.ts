@@ -129,11 +129,13 @@ export function bringBack(doc: Y.Doc, former: Uint8Array[], late: Uint8Array): v
   }
 }
 
+export const lineIdsIn = (doc: Y.Doc) => new Set(linesIn(doc.getXmlFragment(NOTE_FRAGMENT)).map(idOf))
+
 /**
  * Makes a change of somebody's. An undo brings a line back as it was before the text was written anew. It goes when that has written it
- * again, and if it stays, its references get the numbers that they have by now.
+ * again, and if it stays, its references get the numbers that they have by now. It takes the lines that stood when that was done.
  */
-export function settleReturned(doc: Y.Doc, change: () => void): void {
+export function settleReturned(doc: Y.Doc, numbered: Set<string>, change: () => void): void {
   const written = doc.getMap<string>('writtenLines')
   const writtenLines = () =>
     linesIn(doc.getXmlFragment(NOTE_FRAGMENT)).flatMap((line) => {
@@ -149,6 +151,7 @@ export function settleReturned(doc: Y.Doc, change: () => void): void {
     for (const { place, line } of now.filter(({ line }) => !stood.has(line))) {
       const known = before.find((one) => one.place === place)
       if (!known) {
+        if (numbered.has(idOf(line))) continue
         // The text has the line no more, and its numbers can stand for something else by now.
         const taken = now.flatMap((one) => (one.line === line ? [] : one.numbers))
         for (const reference of referencesIn(line)) if (taken.includes(numberOf(reference))) remove(reference)
