@@ -119,6 +119,21 @@ it('gives a hidden page the chosen window, whatever lies over it or happens to i
   expect([grabbers(), problems.mock.calls]).toEqual([[], []])
 })
 
+it('goes on with a window that was minimised while the shell was busy', async () => {
+  const subject = await openWindow('Subject', RED)
+  granted = (await listCaptureSources('window', WITH_PICTURES))[0]
+  await capture(600, 400)
+  await sees({ color: near(RED) })
+  execFileSync('xdotool', ['windowminimize', '--sync', granted!.id.split(':')[1]!])
+  execFileSync('sleep', ['1'])
+  subject.focus()
+  // Longer than the shell waits for a page that has not asked again.
+  await new Promise((resolve) => setTimeout(resolve, 33_000))
+  expect(await seen()).toMatchObject({ hasEnded: false, color: near(RED) })
+  subject.destroy()
+  await sees({ hasEnded: true })
+})
+
 it('captures a screen, for nobody without the secret, and ends when either side says so', async () => {
   granted = (await listCaptureSources('screen', WITH_PICTURES))[0]
   expect(granted).toMatchObject({ name: 'Entire screen', thumbnail: expect.any(Buffer) })

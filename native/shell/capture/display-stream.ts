@@ -44,6 +44,8 @@ export class DisplayStream {
     this.#answer(request, socket).catch(() => socket.destroy())
   })
   #stopGrabbing: (() => void) | undefined
+  /** Over which the page has asked last. */
+  #connection: Socket | undefined
   #grace: NodeJS.Timeout | undefined
   #failures = 0
   #hasEnded = false
@@ -102,12 +104,14 @@ export class DisplayStream {
     const isSecretLong = request.headers['content-length'] === String(this.#secret.length)
     if (!isSecretLong || !timingSafeEqual(await buffer(request), this.#secret)) throw new Error('A stranger asked for the pictures.')
     clearTimeout(this.#grace)
+    this.#connection = page
     try {
       const area = await this.#untilInSight(page)
       if (area) await this.#grab(area, page)
       else if (!page.destroyed) page.end(NO_MORE_PICTURES)
     } finally {
-      this.#awaitPage()
+      // While this process is busy, the page may ask again before the end of its last pictures is known here.
+      if (this.#connection === page) this.#awaitPage()
     }
   }
 
