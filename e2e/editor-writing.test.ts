@@ -246,6 +246,35 @@ describe('writing a note', () => {
   })
 })
 
+describe('the keyboard outside the note', () => {
+  it('undoes nothing in it', async () => {
+    const note = await open()
+    await note.continueNote()
+    await note.type('First line{Enter}Second line{Enter}Third line')
+    const outside = note.page.getByRole('button', { name: 'Open the sample note' })
+    await outside.focus()
+    await note.type('{Control+z}{Control+z}')
+    expect(await note.markdown()).toBe('First line\n\nSecond line\n\nThird line')
+    await note.ada.focus()
+    await note.type('{Control+z}')
+    expect(await note.markdown()).toBe('First line\n\nSecond line')
+  })
+
+  it('comes back to where it was, however busy the page is', async () => {
+    const note = await open('First\n\nSecond\n\nThird')
+    await note.ada.getByText('Second').click()
+    await note.type('{End}')
+    await note.ada.evaluate((editor) => {
+      editor.blur()
+      editor.focus()
+      const end = performance.now() + 300
+      while (performance.now() < end);
+    })
+    await note.type('!')
+    expect(await note.markdown()).toBe('First\n\nSecond!\n\nThird')
+  })
+})
+
 describe('pasting', () => {
   it('keeps every kind of node through a cut and a paste', async () => {
     const content = doc(
