@@ -117,6 +117,33 @@ describe('the handles of a table', () => {
     expect(await tableOf(note)).toBe('A,B a1,a2 a1,a2 a1,a2 c1,c2')
   })
 
+  it('leave the caret in their line, so that the next letter deletes nothing, and go with the pointer', async () => {
+    const note = await open(noteWith(['a', 'b', 'c']))
+    await openMenu(note, 'b1', 'Row')
+    await note.page.mouse.move(1190, 700)
+    await note.type('{Escape}')
+    expect(await control(note, 'actions').count()).toBe(0)
+    await note.type('!')
+    await openMenu(note, 'b1', 'Row')
+    await entry(note, 'Move row down').click()
+    await note.ada.and(note.page.locator(':focus')).waitFor()
+    await note.type('?')
+    await openMenu(note, 'c1', 'Row')
+    await entry(note, 'Delete row').click()
+    await note.ada.and(note.page.locator(':focus')).waitFor()
+    await note.type('.')
+    expect(await tableOf(note)).toBe('A,B a1,a2 b1!?.,b2')
+
+    await drag(note, 'a1', 'Row', 'b1')
+    await note.page.mouse.up()
+    await note.type('x')
+    await cell(note, 'a1').hover()
+    await control(note, 'Row actions').waitFor()
+    await note.page.mouse.move(1190, 10)
+    await control(note, 'Row actions').waitFor({ state: 'detached' })
+    expect(await tableOf(note)).toBe('A,B b1!?.,b2 a1x,a2')
+  })
+
   it('find their line behind merged cells, and tear none apart', async () => {
     const note = await open('', { withBen: true })
     await note.continueNote()

@@ -103,7 +103,10 @@ const deleteAction = (target: TableTarget): ActionDefinition => ({
   failureText: 'Error deleting table row/column:',
   ...lineAction(target, {
     canRun: (grid, { orientation }) => grid.size[orientation] > 1,
-    run: (grid, line, editor) => changeTable(editor, grid, withLinesRemoved(grid, line))
+    run(grid, line, editor) {
+      const next = { ...line, index: Math.min(line.index, grid.size[line.orientation] - 2) }
+      return changeTable(editor, grid, withLinesRemoved(grid, line), next)
+    }
   })
 })
 
