@@ -237,6 +237,22 @@ describe('writing a note', () => {
     expect(await note.markdown()).toBe('Budget [1] is open')
   })
 
+  it('opens the sources of a reference on Enter, and writes beside it', async () => {
+    const note = await open('Budget [1] is open')
+    await note.ada.getByText('Budget').click({ position: { x: 2, y: 10 } })
+    await note.type(`{Home}${'{ArrowRight}'.repeat('Budget '.length + 1)}{Enter}`)
+    await note.ada.locator('q').waitFor()
+    await note.type('!')
+    await note.ada.locator('q').waitFor({ state: 'detached' })
+    // An accent comes with a composition, which replaces what is selected.
+    await note.type('{ArrowLeft}{ArrowLeft}')
+    const keyboard = await note.page.context().newCDPSession(note.page)
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Dead' })
+    await keyboard.send('Input.imeSetComposition', { text: '´', selectionStart: 1, selectionEnd: 1 })
+    await keyboard.send('Input.insertText', { text: 'é' })
+    await expect.poll(() => note.markdown()).toBe('Budget [1]é! is open')
+  })
+
   it('goes to the block that the address names', async () => {
     const note = await open(Array.from({ length: 80 }, (_, index) => `Line ${index}`).join('\n\n'))
     const target = note.ada.getByText('Line 60')
