@@ -109,12 +109,14 @@ describe('the handles of a table', () => {
     await openMenu(note, 'c1', 'Row')
     await copyFirstRowFromAfar(note)
     await entry(note, 'Delete row').waitFor({ state: 'detached' })
+    await note.ada.and(note.page.locator(':focus')).waitFor()
+    await note.type('!')
 
     await drag(note, 'c1', 'Row', 'a1')
     await copyFirstRowFromAfar(note)
     await note.page.mouse.up()
     await openMenu(note, 'c1', 'Row')
-    expect(await tableOf(note)).toBe('A,B a1,a2 a1,a2 a1,a2 c1,c2')
+    expect(await tableOf(note)).toBe('A,B a1,a2 a1,a2 a1,a2 c1!,c2')
   })
 
   it('leave the caret in their line, so that the next letter deletes nothing, and go with the pointer', async () => {
@@ -133,6 +135,11 @@ describe('the handles of a table', () => {
     await note.ada.and(note.page.locator(':focus')).waitFor()
     await note.type('.')
     expect(await tableOf(note)).toBe('A,B a1,a2 b1!?.,b2')
+    await openMenu(note, 'a1', 'Column')
+    await entry(note, 'Delete column').click()
+    await note.ada.and(note.page.locator(':focus')).waitFor()
+    await note.type('{Control+z}:')
+    expect(await tableOf(note)).toBe('A:,B a1,a2 b1!?.,b2')
 
     await drag(note, 'a1', 'Row', 'b1')
     await note.page.mouse.up()
@@ -141,7 +148,7 @@ describe('the handles of a table', () => {
     await control(note, 'Row actions').waitFor()
     await note.page.mouse.move(1190, 10)
     await control(note, 'Row actions').waitFor({ state: 'detached' })
-    expect(await tableOf(note)).toBe('A,B b1!?.,b2 a1x,a2')
+    expect(await tableOf(note)).toBe('A:,B b1!?.,b2 a1x,a2')
   })
 
   it('find their line behind merged cells, and tear none apart', async () => {

@@ -96,7 +96,7 @@ export function lineSelection(doc: Node, grid: TableGrid, line: TableLine): Cell
   return CellSelection.create(doc, cells[0]!.pos!, cells.at(-1)!.pos)
 }
 
-/** Behind the text of a cell. Cells that stay selected would all lose their text to the next key. */
+/** The caret behind the text of a cell. */
 export const caretInCell = ({ doc, pos, nodeAfter: cell }: ResolvedPos) => caretBehindText(doc.resolve(pos + cell!.nodeSize - 1))
 
 /** The one row or column that the selected cells lie in. A single cell counts as its row. */

@@ -4,15 +4,7 @@ import { CellSelection } from '@tiptap/pm/tables'
 import type { EditorView } from '@tiptap/pm/view'
 import { changeTable } from '../grid/change-table.ts'
 import { withLineMoved } from '../grid/table-edits.ts'
-import {
-  caretInCell,
-  cellAt,
-  holdsSameLine,
-  lineSelection,
-  type TableGrid,
-  type TableLine,
-  type TableOrientation
-} from '../grid/table-grid.ts'
+import { cellAt, holdsSameLine, lineSelection, type TableGrid, type TableLine, type TableOrientation } from '../grid/table-grid.ts'
 import { bodyOf, getCellPositionFromDom, elementOf, getTableFromDom, layerOf, rectWithin, findTableTarget } from '../table-elements.ts'
 import { buildTableDragPreview } from './table-drag-preview.ts'
 
@@ -102,7 +94,6 @@ export class TableHandlesView implements PluginView {
     // The pointer can have gone elsewhere in the meantime.
     if (this.state && !findTableTarget(this.state.widgetContainer)?.matches(':hover')) this.#hideHandles()
     else this.#change({ menuLine: undefined })
-    this.#putCaretIntoLine()
   }
 
   beginTableHandleDrag(line: TableLine, { dataTransfer, target, x, y }: DragEvent): void {
@@ -181,15 +172,7 @@ export class TableHandlesView implements PluginView {
     const { grid, hovered, draggingState: line } = this.state
     this.endTableHandleDrag()
     const index = hovered?.[line.orientation] ?? line.index
-    if (!changeTable(this.#editor, grid, withLineMoved(grid, line, index), { ...line, index })) return
-    this.#putCaretIntoLine()
-    this.#editorView.focus()
-  }
-
-  /** A line is selected only as long as something is done with it. */
-  #putCaretIntoLine(): void {
-    const { selection, tr } = this.#editorView.state
-    if (selection instanceof CellSelection) this.#editorView.dispatch(tr.setSelection(caretInCell(selection.$anchorCell)))
+    if (changeTable(this.#editor, grid, withLineMoved(grid, line, index), { ...line, index })) this.#editorView.focus()
   }
 
   #alongAxis({ orientation }: TableLine, x: number, y: number): number {
