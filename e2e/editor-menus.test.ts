@@ -212,6 +212,29 @@ describe('the floating toolbar', () => {
     await toolbarOf(note).waitFor()
   })
 
+  it('leaves the caret by the selected word when the next press is outside the note', async () => {
+    const note = await selectWord('beta')
+    await note.page.mouse.click(1190, 10)
+    await toolbarOf(note).waitFor({ state: 'detached' })
+    await note.ada.focus()
+    await note.type('!')
+    expect(await note.markdown()).toContain('Top\n\nalpha beta! gamma')
+  })
+
+  it('is entered by Alt+F10, also in a narrow window, and left by Escape', async () => {
+    const note = await selectWord('beta')
+    await note.type('{Alt+F10}{ArrowRight}{ArrowRight}{Enter}{Alt+F10}{ArrowRight}{Escape}')
+    await note.ada.and(note.page.locator(':focus')).waitFor()
+    expect(await selectedTextOf(note)).toBe('beta')
+    await note.type('{ArrowRight}!')
+    await note.page.setViewportSize({ width: 479, height: 600 })
+    await toolbarOf(note).waitFor()
+    await note.type('{Alt+F10}')
+    await note.page.getByRole('button', { name: 'Insert block' }).and(note.page.locator(':focus')).waitFor()
+    await note.type('{Escape}?')
+    expect(await note.markdown()).toContain('alpha *beta!?* gamma')
+  })
+
   it('presses the focused button on Enter, also in a popover inside it', async () => {
     const note = await selectWord('beta')
     await note.page.getByRole('button', { name: 'Bold' }).focus()

@@ -237,12 +237,57 @@ describe('writing a note', () => {
     expect(await note.markdown()).toBe('Budget [1] is open')
   })
 
+  it('opens the sources of a reference on Enter, and writes beside it', async () => {
+    const note = await open('Budget [1] is open')
+    await note.ada.getByText('Budget').click({ position: { x: 2, y: 10 } })
+    await note.type(`{Home}${'{ArrowRight}'.repeat('Budget '.length + 1)}{Enter}`)
+    await note.ada.locator('q').waitFor()
+    await note.type('!')
+    await note.ada.locator('q').waitFor({ state: 'detached' })
+    // An accent comes with a composition, which replaces what is selected.
+    await note.type('{ArrowLeft}{ArrowLeft}')
+    const keyboard = await note.page.context().newCDPSession(note.page)
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Dead' })
+    await keyboard.send('Input.imeSetComposition', { text: '´', selectionStart: 1, selectionEnd: 1 })
+    await keyboard.send('Input.insertText', { text: 'é' })
+    await expect.poll(() => note.markdown()).toBe('Budget [1]é! is open')
+  })
+
   it('goes to the block that the address names', async () => {
     const note = await open(Array.from({ length: 80 }, (_, index) => `Line ${index}`).join('\n\n'))
     const target = note.ada.getByText('Line 60')
     await note.page.evaluate((id) => (location.hash = id!), await target.getAttribute('data-id'))
     await expect.poll(async () => (await target.boundingBox())!.y).toBeLessThan(500)
     expect(await target.getAttribute('class')).toContain('ProseMirror-selectednode')
+  })
+})
+
+describe('the keyboard outside the note', () => {
+  it('undoes nothing in it', async () => {
+    const note = await open()
+    await note.continueNote()
+    await note.type('First line{Enter}Second line{Enter}Third line')
+    const outside = note.page.getByRole('button', { name: 'Open the sample note' })
+    await outside.focus()
+    await note.type('{Control+z}{Control+z}')
+    expect(await note.markdown()).toBe('First line\n\nSecond line\n\nThird line')
+    await note.ada.focus()
+    await note.type('{Control+z}')
+    expect(await note.markdown()).toBe('First line\n\nSecond line')
+  })
+
+  it('comes back to where it was, however busy the page is', async () => {
+    const note = await open('First\n\nSecond\n\nThird')
+    await note.ada.getByText('Second').click()
+    await note.type('{End}')
+    await note.ada.evaluate((editor) => {
+      editor.blur()
+      editor.focus()
+      const end = performance.now() + 300
+      while (performance.now() < end);
+    })
+    await note.type('!')
+    expect(await note.markdown()).toBe('First\n\nSecond!\n\nThird')
   })
 })
 

@@ -16,7 +16,10 @@ export const keepTab = Extension.create({
       new Plugin({
         props: {
           attributes: {
-            'aria-description': translate('pkg-editor:noteCanvasEditor.wayOut', 'To leave the note, press Escape, then Tab.')
+            'aria-description': translate(
+              'pkg-editor:noteCanvasEditor.wayOut',
+              'To leave the note, press Escape, then Tab. To format selected text, press Alt+F10.'
+            )
           },
           handleDOMEvents: {
             // Before anything in the note can indent by it.

@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core'
+import type { ResolvedPos } from '@tiptap/pm/model'
 import { NodeSelection, Selection, TextSelection } from '@tiptap/pm/state'
 
 /** Marks a transaction whose node selection is not to bring up the floating toolbar. */
@@ -9,6 +10,9 @@ export function selectNodeAndHideToolbar(editor: Editor | null, position: number
   const { tr } = editor.state
   editor.view.dispatch(tr.setSelection(NodeSelection.create(tr.doc, position)).setMeta(HIDE_FLOATING_TOOLBAR_META, true))
 }
+
+/** The caret behind the text that ends at or before a place. It selects nothing, which the next letter would replace. */
+export const caretBehindText = ($pos: ResolvedPos) => Selection.findFrom($pos, -1, true) ?? Selection.near($pos)
 
 /** Puts the cursor into the next text behind the selection, in a new last paragraph where there is none. */
 export function focusNextOrAppendParagraph({ state, view }: Editor): boolean {

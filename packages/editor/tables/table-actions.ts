@@ -3,7 +3,7 @@ import { translate } from '#packages/i18n/index.ts'
 import { useActionUnit, useToggleUnit, type ActionDefinition, type ActionOptions, type ToggleOptions } from '../actions/action-unit.ts'
 import { hasAnyExtension } from '../document/editor-abilities.ts'
 import * as icons from '../ui/icons.ts'
-import { changeTable } from './grid/change-table.ts'
+import { changeTable, leaveSelectedCells } from './grid/change-table.ts'
 import { withHeaderToggled, withLineMoved, withLinesInserted, withLinesRemoved } from './grid/table-edits.ts'
 import { isHeaderLine, resolveTable, resolveOrientationIndex, type TableGrid, type TableLine } from './grid/table-grid.ts'
 
@@ -25,7 +25,11 @@ function lineAction({ orientation, index, tablePos }: TableTarget, rules: { canR
     hidesInInlineCode: true,
     isInstalled: (editor: Editor) => hasAnyExtension(editor, 'table'),
     canRun: onLine(rules.canRun),
-    run: onLine(rules.run),
+    run: onLine((grid, line, editor) => {
+      // Before the change, so that its undo brings back this caret and not the selected cells.
+      leaveSelectedCells(editor)
+      return rules.run(grid, line, editor)
+    }),
     isActive: rules.isActive && onLine(rules.isActive)
   }
 }
@@ -103,7 +107,10 @@ const deleteAction = (target: TableTarget): ActionDefinition => ({
   failureText: 'Error deleting table row/column:',
   ...lineAction(target, {
     canRun: (grid, { orientation }) => grid.size[orientation] > 1,
-    run: (grid, line, editor) => changeTable(editor, grid, withLinesRemoved(grid, line))
+    run(grid, line, editor) {
+      const next = { ...line, index: Math.min(line.index, grid.size[line.orientation] - 2) }
+      return changeTable(editor, grid, withLinesRemoved(grid, line), next)
+    }
   })
 })
 

@@ -1,8 +1,9 @@
 import { Extension, type Editor } from '@tiptap/core'
 import { Table, TableCell, TableHeader, TableRow, type TableKitOptions } from '@tiptap/extension-table'
 import { Slice } from '@tiptap/pm/model'
-import { Plugin, Selection, TextSelection } from '@tiptap/pm/state'
+import { Plugin, TextSelection } from '@tiptap/pm/state'
 import { cellAround, CellSelection, columnResizing, handlePaste, tableEditing } from '@tiptap/pm/tables'
+import { caretInCell } from './grid/table-grid.ts'
 import { TableBlockView } from './table-block-view.ts'
 
 /** The least width of a column that nobody has resized. */
@@ -20,14 +21,12 @@ function withoutLoneCell(slice: Slice): Slice {
 const pastedCells = new Plugin({
   props: {
     transformPasted: withoutLoneCell,
-    /** The library leaves pasted cells selected, and the next key would delete them all. The text goes on behind the last one. */
+    /** The library leaves pasted cells selected. The text goes on behind the last one. */
     handlePaste(view, event, slice) {
       if (!handlePaste(view, event, slice)) return false
-      const { selection, doc, tr } = view.state
+      const { selection, tr } = view.state
       if (!(selection instanceof CellSelection)) return true
-      const { pos, nodeAfter: cell } = selection.$headCell
-      const end = Selection.findFrom(doc.resolve(pos + cell!.nodeSize - 1), -1, true)
-      if (end) view.dispatch(tr.setSelection(end))
+      view.dispatch(tr.setSelection(caretInCell(selection.$headCell)))
       return true
     }
   }

@@ -82,6 +82,11 @@ function EditableControl({ isEditable }: { isEditable: boolean }) {
   return null
 }
 
-function CitationTitle({ citations, children }: CitationPopoverProps<string>) {
-  return <span title={citations.join('\n')}>{children}</span>
+function CitationTitle({ citations, isOpen, children }: CitationPopoverProps<string>) {
+  return (
+    <span title={citations.join('\n')}>
+      {children}
+      {isOpen && <q>{citations.join('\n')}</q>}
+    </span>
+  )
 }

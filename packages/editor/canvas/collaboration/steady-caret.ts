@@ -15,12 +15,22 @@ export function readCaret(view: EditorView): void {
 }
 
 /**
+ * Keeps the caret where its writer left it when the editor gets the keyboard back by Tab or from a dialog. The browser puts it at the
+ * note's top then. The editor would correct that a moment later, but takes it for the writer's wish when the page is too busy.
+ */
+function keepCaretOnFocus(view: EditorView): void {
+  // A press has its own place, which the browser looks for after this.
+  if (view.dom.contains(view.dom.ownerDocument.getSelection()!.anchorNode)) view.focus()
+}
+
+/**
  * Keeps the selection with its words while somebody else writes in the same block.
  * The binding takes any change of that block's text for a move of the block, and puts the caret back at its old offset. What is typed
  * next would land in the middle of a word.
  */
 export const steadyCaret = (ydoc: Doc) =>
   new Plugin({
+    props: { handleDOMEvents: { focus: keepCaretOnFocus } },
     view(view) {
       const beforeChange = ({ local }: SharedChange) => !local && readCaret(view)
       ydoc.on('beforeTransaction', beforeChange)

@@ -1,7 +1,8 @@
 import type { Editor } from '@tiptap/core'
 import { Plugin, type Transaction } from '@tiptap/pm/state'
 import { ReplaceStep } from '@tiptap/pm/transform'
-import { getRelativeSelection, yUndoPluginKey, type ProsemirrorBinding } from '@tiptap/y-tiptap'
+import type { EditorView } from '@tiptap/pm/view'
+import { getRelativeSelection, undo, yUndoPluginKey, type ProsemirrorBinding } from '@tiptap/y-tiptap'
 import {
   ContentString,
   ContentType,
@@ -122,12 +123,23 @@ function splitLikeItsCopy({ insertions }: UndoStep, undo: SharedChange): void {
 }
 
 /**
+ * Keeps the browser's own undo out of the note, which knows nothing of the editor's and takes letters out of the middle of words. It runs
+ * when Ctrl+Z is pressed elsewhere in the page, which means no note, and from the browser's menu, which means this one.
+ */
+function replaceBrowserUndo(view: EditorView, event: InputEvent): void {
+  if (!event.inputType.startsWith('history')) return
+  event.preventDefault()
+  if (event.inputType === 'historyUndo' && view.hasFocus()) undo(view.state)
+}
+
+/**
  * Has an undo leave what is needed in the note:
  * - the line of a new list item, empty, while the item holds what a colleague has put below it;
  * - text, as long as the step's earlier text cannot come back. An Enter, for one, has moved a text to the next line.
  */
 export const undoWithCare = () =>
   new Plugin({
+    props: { handleDOMEvents: { beforeinput: replaceBrowserUndo } },
     view({ state }) {
       const { undoManager } = yUndoPluginKey.getState(state)!
       const binding = bindingOf(state)!

@@ -1,8 +1,31 @@
+import { isNodeSelection } from '@tiptap/core'
+import { Plugin, TextSelection, type EditorState } from '@tiptap/pm/state'
 import { NodeViewWrapper, ReactNodeViewRenderer, type ReactNodeViewProps } from '@tiptap/react'
+import { useEffect, useState } from 'react'
 import { citationRef } from '../../schema/nodes/citation-ref.ts'
 import { useCitations } from './citations.tsx'
 
-function CitationRefView({ node }: ReactNodeViewProps) {
+const isReferenceSelected = ({ selection }: EditorState) => isNodeSelection(selection) && selection.node.type.name === citationRef.name
+
+/** Whether Enter was the latest key on the reference, which the arrow keys select. */
+function useOpenedByEnter({ editor, selected }: ReactNodeViewProps): boolean {
+  const [isOpen, setIsOpen] = useState(false)
+  useEffect(() => {
+    if (!selected) return
+    const listening = new AbortController()
+    const handleKey = ({ key }: KeyboardEvent) => setIsOpen(key === 'Enter' && isReferenceSelected(editor.state))
+    editor.view.dom.addEventListener('keydown', handleKey, { capture: true, signal: listening.signal })
+    return () => {
+      listening.abort()
+      setIsOpen(false)
+    }
+  }, [editor, selected])
+  return isOpen
+}
+
+function CitationRefView(props: ReactNodeViewProps) {
+  const { node } = props
+  const isOpen = useOpenedByEnter(props)
   const { citations, showCitations, PopoverWrapper } = useCitations()
   if (!showCitations) return <NodeViewWrapper as="span" />
 
@@ -21,7 +44,7 @@ function CitationRefView({ node }: ReactNodeViewProps) {
   return (
     <NodeViewWrapper as="span" className="citation-ref-node">
       {PopoverWrapper && cited.length > 0 ? (
-        <PopoverWrapper citationNumber={citationNumber} citations={cited}>
+        <PopoverWrapper citationNumber={citationNumber} citations={cited} isOpen={isOpen}>
           {label}
         </PopoverWrapper>
       ) : (
@@ -31,4 +54,26 @@ function CitationRefView({ node }: ReactNodeViewProps) {
   )
 }
 
-export const citationRefWithView = citationRef.extend({ addNodeView: () => ReactNodeViewRenderer(CitationRefView) })
+/** Left alone, Enter and whatever is typed on a selected reference would replace it. */
+const keepReferences = new Plugin({
+  props: {
+    handleDOMEvents: {
+      keydown({ state, dispatch }, event) {
+        if (!isReferenceSelected(state)) return false
+        if (event.key === 'Enter') {
+          event.preventDefault()
+          return true
+        }
+        // An accent or a word of an input method begins with a key that has no letter yet.
+        const isWriting = event.key.length === 1 ? !event.ctrlKey && !event.metaKey : ['Dead', 'Process'].includes(event.key)
+        if (isWriting) dispatch(state.tr.setSelection(TextSelection.create(state.doc, state.selection.to)))
+        return false
+      }
+    }
+  }
+})
+
+export const citationRefWithView = citationRef.extend({
+  addNodeView: () => ReactNodeViewRenderer(CitationRefView),
+  addProseMirrorPlugins: () => [keepReferences]
+})

@@ -3,6 +3,8 @@ import { createContext, use, useMemo, type ComponentType, type ReactNode } from 
 export interface CitationPopoverProps<Citation> {
   citationNumber: number
   citations: Citation[]
+  /** Enter was pressed on the number. */
+  isOpen?: boolean
   /** The number, as it stands in the text. */
   children: ReactNode
 }

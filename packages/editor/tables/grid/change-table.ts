@@ -4,14 +4,19 @@ import { Selection, TextSelection } from '@tiptap/pm/state'
 import { CellSelection } from '@tiptap/pm/tables'
 import { shareStepByStep, withNamedBlocks } from '../../document/shared-blocks.ts'
 import { buildTable, type TableLayout } from './table-edits.ts'
-import { cellAt, gridOf, lineSelection, type TableGrid, type TableLine } from './table-grid.ts'
+import { caretInCell, cellAt, gridOf, lineSelection, type TableGrid, type TableLine } from './table-grid.ts'
 
-/** Gives a table its new layout in one transaction, and selects a line of it. Without one, the selection stays with its cells. */
+/** Puts the caret into the first of the selected cells. While they are selected, the next letter would delete the text of all. */
+export function leaveSelectedCells({ state: { selection, tr }, view }: Editor): void {
+  if (selection instanceof CellSelection) view.dispatch(tr.setSelection(caretInCell(selection.$anchorCell)))
+}
+
+/** Gives a table its new layout in one transaction, and puts the caret into a line of it. Without one, the selection stays with its cells. */
 export function changeTable(
   { state, view, isEditable }: Editor,
   grid: TableGrid,
   layout: TableLayout | undefined,
-  select?: TableLine
+  caretLine?: TableLine
 ): boolean {
   if (!layout || !isEditable) return false
   const changed = gridOf(buildTable(grid.node, layout), grid.pos)
@@ -22,7 +27,7 @@ export function changeTable(
   const named = withNamedBlocks(state, grid, changed.node)
   if (named !== changed.node) tr.replaceWith(grid.pos, grid.pos + named.nodeSize, named)
 
-  if (select) tr.setSelection(lineSelection(tr.doc, changed, select))
+  if (caretLine) tr.setSelection(caretInCell(lineSelection(tr.doc, changed, caretLine).$anchorCell))
   else if (state.selection.from > grid.pos && state.selection.to < end)
     tr.setSelection(followCells(state.selection, layout, changed, tr.doc))
   view.dispatch(shareStepByStep(tr))

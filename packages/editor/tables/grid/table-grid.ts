@@ -1,7 +1,8 @@
 import { findParentNodeClosestToPos } from '@tiptap/core'
-import type { Node } from '@tiptap/pm/model'
+import type { Node, ResolvedPos } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
 import { CellSelection, TableMap } from '@tiptap/pm/tables'
+import { caretBehindText } from '../../document/move-selection.ts'
 
 export type TableOrientation = 'row' | 'column'
 
@@ -94,6 +95,9 @@ export function lineSelection(doc: Node, grid: TableGrid, line: TableLine): Cell
   const cells = getRowOrColumnCells(grid, line).toSorted((one, other) => one[along] - other[along])
   return CellSelection.create(doc, cells[0]!.pos!, cells.at(-1)!.pos)
 }
+
+/** The caret behind the text of a cell. */
+export const caretInCell = ({ doc, pos, nodeAfter: cell }: ResolvedPos) => caretBehindText(doc.resolve(pos + cell!.nodeSize - 1))
 
 /** The one row or column that the selected cells lie in. A single cell counts as its row. */
 export function resolveOrientationIndex({ selection }: EditorState, { map, pos }: TableGrid): TableLine | undefined {

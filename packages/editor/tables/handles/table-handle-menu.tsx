@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core'
-import { Fragment, type CSSProperties, type DragEvent } from 'react'
+import { Fragment, useEffect, type CSSProperties, type DragEvent } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { hasFocusWithin } from '../../ui/floating/editor-focus.ts'
 import { MoreVerticalIcon } from '../../ui/icons.ts'
@@ -15,6 +15,7 @@ import {
 } from '../../ui/primitives/menu.tsx'
 import { Separator } from '../../ui/primitives/separator.tsx'
 import { VISUALLY_HIDDEN_STYLE } from '../../ui/primitives/visually-hidden.ts'
+import { leaveSelectedCells } from '../grid/change-table.ts'
 import type { TableLine } from '../grid/table-grid.ts'
 import { useTableAddRowColumn, useTableDeleteRowColumn, useTableHeaderRowColumn, useTableMoveRowColumn } from '../table-actions.ts'
 import { activeTableHandlesView } from './table-handle-extension.ts'
@@ -39,11 +40,20 @@ export function TableHandleMenu({
   const { editor, orientation, index } = target
 
   function handleMenuToggle(open: boolean) {
-    if (open) return activeTableHandlesView(editor)?.openMenu({ orientation, index })
-    activeTableHandlesView(editor)?.closeMenu()
-    // A click into another field closes the menu too, and what is typed next is meant for there.
-    if (hasFocusWithin(editor) || document.activeElement === document.body) editor.commands.focus(null, { scrollIntoView: false })
+    if (open) activeTableHandlesView(editor)?.openMenu({ orientation, index })
+    else activeTableHandlesView(editor)?.closeMenu()
   }
+
+  useEffect(() => {
+    if (!isOpen) return
+    // The menu is also gone when a colleague has changed the line's place.
+    return () => {
+      if (editor.isDestroyed) return
+      leaveSelectedCells(editor)
+      // A click into another field closes the menu too, and what is typed next is meant for there.
+      if (hasFocusWithin(editor) || document.activeElement === document.body) editor.commands.focus(null, { scrollIntoView: false })
+    }
+  }, [editor, isOpen])
 
   return (
     <EditorMenu

@@ -51,7 +51,8 @@ export class TableHandlesView implements PluginView {
     this.#editor = editor
     this.#editorView = view
     const { signal } = this.#listening
-    view.dom.addEventListener('mousemove', (event) => this.#mouseMoveHandler(event), { signal })
+    for (const type of ['mousemove', 'mouseleave'] as const)
+      view.dom.addEventListener(type, (event) => this.#mouseMoveHandler(event), { signal })
     view.dom.addEventListener(
       'mousedown',
       ({ target }) => (this.#isPressedInText = !this.state?.widgetContainer.contains(target as Node)),
@@ -90,7 +91,9 @@ export class TableHandlesView implements PluginView {
   }
 
   closeMenu(): void {
-    this.#change({ menuLine: undefined })
+    // The pointer can have gone elsewhere in the meantime.
+    if (this.state && !findTableTarget(this.state.widgetContainer)?.matches(':hover')) this.#hideHandles()
+    else this.#change({ menuLine: undefined })
   }
 
   beginTableHandleDrag(line: TableLine, { dataTransfer, target, x, y }: DragEvent): void {

@@ -1,8 +1,8 @@
 import { flip, offset, shift, useMergeRefs } from '@floating-ui/react'
 import type { Editor } from '@tiptap/core'
-import { Selection } from '@tiptap/pm/state'
 import { useEffect, useEffectEvent, useRef, useState, type ComponentProps } from 'react'
 import { createPortal } from 'react-dom'
+import { caretBehindText } from '../../document/move-selection.ts'
 import { useContextEditor } from '../use-editor-instance.ts'
 import { belongingTo, hasFocusWithin } from './editor-focus.ts'
 import { getSelectionRect, isInsideEditorContainer, isToolbarSelectionValid } from './toolbar-selection.ts'
@@ -60,7 +60,8 @@ export function FloatingElement({
     onOpenChange(next, event) {
       // Escape in the document is answered below, and keeps the selection.
       if (!editor || isInsideEditorContainer(editor, event?.target ?? null)) return
-      if (!next) editor.view.dispatch(editor.state.tr.setSelection(Selection.atStart(editor.state.doc)))
+      // What is typed next would replace a text that stayed selected.
+      if (!next) editor.view.dispatch(editor.state.tr.setSelection(caretBehindText(editor.state.selection.$to)))
       decide(next)
     },
     ...floatingOptions

@@ -3,13 +3,14 @@ import { useRef, type ComponentProps } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { joinClassNames } from '../join-class-names.ts'
 import { useToolbarKeyboardNavigation } from '../keyboard/use-toolbar-keyboard-navigation.ts'
+import { useContextEditor } from '../use-editor-instance.ts'
 import { Separator, type SeparatorProps } from './separator.tsx'
 import { styledDiv } from './styled-div.tsx'
 
 /** A row of buttons that the arrow keys walk through. */
 export function Toolbar({ variant = 'fixed', className, ref, ...props }: ComponentProps<'div'> & { variant?: 'fixed' | 'floating' }) {
   const element = useRef<HTMLDivElement>(null)
-  useToolbarKeyboardNavigation(element)
+  useToolbarKeyboardNavigation(element, useContextEditor())
   return (
     <div
       ref={useMergeRefs([element, ref])}

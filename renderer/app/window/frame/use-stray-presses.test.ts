@@ -18,3 +18,12 @@ it.each([
   await userEvent.click(document.querySelector('[data-pressed]')!)
   expect(document.activeElement === writer).toBe(isLeft)
 })
+
+it('gives the keyboard back to a text that is no note, such as a summary', async () => {
+  renderHook(() => useStrayPresses())
+  document.body.innerHTML = '<div contenteditable="true" tabindex="0"></div><p></p>'
+  const writer = document.querySelector('div')!
+  writer.focus()
+  await userEvent.click(document.querySelector('p')!)
+  expect(document.activeElement).toBe(writer)
+})

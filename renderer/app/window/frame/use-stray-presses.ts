@@ -38,8 +38,9 @@ function giveKeyboardBack({ target }: PointerEvent): void {
     const isTaken = !document.activeElement?.matches(`body, ${TOAST}, ${TOAST} *`)
     // What was selected is about to be copied.
     if (isTaken || String(getSelection()).trim() !== '') return
-    if (leaves || writer.isContentEditable) returnToOpenNote()
-    else writer.focus({ preventScroll: true })
+    if (leaves) returnToOpenNote()
+    // A summary is written in as well, and is no note.
+    else if (!writer.isContentEditable || !returnToOpenNote()) writer.focus({ preventScroll: true })
   }
   addEventListener('pointerup', giveBack, { once: true })
 }

@@ -9,6 +9,8 @@ import { getPopoverPosition, type PlacementRule, type PopoverPosition } from './
 export interface CitationReference {
   citationNumber: number
   citations: CitationRefData[]
+  /** Shows the sources also without the pointer. */
+  isOpen?: boolean
   /** The reference's own text. */
   children: ReactNode
 }
@@ -19,19 +21,19 @@ interface CitationPopoverProps extends Omit<CitationReference, 'citations'> {
   renderSources: (close: () => void) => ReactNode
 }
 
-/** Shows the sources of a reference while the pointer rests on the reference or on them. */
-export function CitationPopover({ citationNumber, rule, renderSources, children }: CitationPopoverProps) {
+/** Shows the sources of a reference while the pointer rests on the reference or on them, or a key has opened them. */
+export function CitationPopover({ citationNumber, isOpen = false, rule, renderSources, children }: CitationPopoverProps) {
   const trigger = useRef<HTMLSpanElement>(null)
-  const [isOpen, setIsOpen] = useState(false)
-  const position = usePosition(trigger, isOpen, rule)
+  const [isHovered, setIsHovered] = useState(false)
+  const position = usePosition(trigger, isOpen || isHovered, rule)
 
   return (
     // The popover is a child of this for the pointer, wherever it is drawn.
     <span
       ref={trigger}
       className="relative cursor-pointer text-link before:absolute before:-inset-x-1 before:-top-2 before:bottom-0"
-      onMouseEnter={() => setIsOpen(true)}
-      onMouseLeave={() => setIsOpen(false)}
+      onMouseEnter={() => setIsHovered(true)}
+      onMouseLeave={() => setIsHovered(false)}
     >
       {children}
       {position &&
@@ -56,7 +58,7 @@ export function CitationPopover({ citationNumber, rule, renderSources, children 
                 aria-label={translate('desktop:citations.sources', 'Citation {{number}} sources', { number: citationNumber })}
                 className="min-h-0 divide-y divide-(--border-default) overflow-y-auto px-3 wrap-anywhere outline-none select-text *:py-2.5"
               >
-                {renderSources(() => setIsOpen(false))}
+                {renderSources(() => setIsHovered(false))}
               </section>
             </div>
           </div>,

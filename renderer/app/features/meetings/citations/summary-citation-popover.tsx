@@ -6,7 +6,7 @@ const POPOVER_GAP_PX = 4
 const RULE: PlacementRule = { gap: POPOVER_GAP_PX, onTie: 'above' }
 
 /** Shows the place in the transcript that a point of the summary comes from. */
-export function SummaryCitationPopover({ citationNumber, citations, children }: CitationReference) {
+export function SummaryCitationPopover({ citationNumber, citations, isOpen, children }: CitationReference) {
   const sources = citations.flatMap((citation) => citation.sources)
   if (sources.length === 0) return children
 
@@ -23,7 +23,7 @@ export function SummaryCitationPopover({ citationNumber, citations, children }: 
       </div>
     ))
   return (
-    <CitationPopover citationNumber={citationNumber} rule={RULE} renderSources={renderSources}>
+    <CitationPopover citationNumber={citationNumber} isOpen={isOpen} rule={RULE} renderSources={renderSources}>
       {children}
     </CitationPopover>
   )
