@@ -5,6 +5,25 @@ import { stableId } from '../team/stable-id.ts'
 import { MeetingAnalysis } from './meeting-analysis.ts'
 import { addMeeting, noteOfMeeting } from './new-meeting.ts'
 
+it('completes a meeting whose summary can’t be written, and goes on with the others', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => log.mockRestore())
+  const records = await Records.open()
+  const meetings = ['Damaged', 'Sound'].map((title) => addMeeting(records, stableId('mara'), { title, meeting_status: 'analyzing' }))
+  for (const { id } of meetings) {
+    const said = { text: 'Hello.', speaker: null, speaker_user_id: null, start_timestamp: new Date().toISOString() }
+    records.of('transcript_sentence').put({ id: `${id}/1`, meeting_id: id, ...said })
+  }
+  records.of('meeting').change(meetings[0]!.id, { meeting_participants: null as never })
+  // As after a start of the backend.
+  new MeetingAnalysis(records, 1000)
+  vi.advanceTimersByTime(5000)
+  expect(meetings.map(({ id }) => records.of('meeting').get(id)?.meeting_status)).toEqual(['completed', 'completed'])
+  expect(log).toHaveBeenCalledOnce()
+})
+
 it('always ends with a summary, also of next to nothing, of a resumed recording, and of what was said since the last one', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())

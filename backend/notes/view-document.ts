@@ -7,6 +7,7 @@ import {
   writeNoteContent
 } from '#packages/editor/schema/index.ts'
 import type { Records } from '../storage/records.ts'
+import { unattended } from '../unattended.ts'
 import { bringBack, lineIdsIn, settleReturned, writeAround } from './write-around.ts'
 
 /** Rendering takes the whole document, so a burst of typing shares one. */
@@ -71,7 +72,8 @@ export class ViewDocument {
     if (late.length <= NOTHING.length) return
     this.takeIn(late, sender)
     const former = storedUpdates(this.#records, this.#viewId, 'note_past').map(({ update }) => Buffer.from(update, 'base64'))
-    this.doc.transact(() => bringBack(this.doc, former, late))
+    // The change itself is taken. Whoever sent it would be refused for ever if this failed.
+    unattended('bring lines of a note back', () => this.doc.transact(() => bringBack(this.doc, former, late)))
   }
 
   /** Adds a text at the end. What people write meanwhile stays as it is. */

@@ -15,28 +15,28 @@ const NUMBER = 'citationNumber'
  */
 export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
   const note = doc.getXmlFragment(NOTE_FRAGMENT)
-  /** The place of each line as it was written, by its id. */
-  const written = doc.getMap<string>('writtenLines')
-  const isAsWritten = (line: Y.XmlElement) => wordsAt(written.get(idOf(line))) === wordsOf(line)
+  const written = writtenIn(doc)
 
   const wanted = placesIn(text)
   /** What stands in the note for each line of the text, by its place. */
   const standing = new Map<string, Y.XmlElement>()
-  const isFromText = (line: Y.XmlElement) => standing.get(written.get(idOf(line))!) === line
+  const isFromText = (line: Y.XmlElement) => standing.get(placeOf(line)!) === line
 
   const before = linesIn(note).filter((line) => !isBlank(line))
   // Somebody can have put one line into another, too.
-  const changed = before
-    .filter((line) => !isAsWritten(line))
-    .flatMap((line) => [line, ...elementsWithin(line)])
-    .map((part) => wordsAt(written.get(idOf(part))))
+  const changed = new Set(
+    before
+      .filter((line) => !isAsWritten(line))
+      .flatMap((line) => [line, ...elementsWithin(line)])
+      .map((part) => wordsAt(placeOf(part)))
+  )
   // What was cut and pasted has got another id, and older notes have no record of their lines: those go by their words.
   // An undo can have brought back what was written again since, above that: the lower one stays.
-  const known = new Map(before.map((line) => [written.get(idOf(line)) ?? wordsOf(line), line]))
+  const known = new Map(before.map((line) => [placeOf(line) ?? wordsOf(line), line]))
   for (const [place, part] of wanted) {
     const line = [known.get(place), known.get(wordsOf(part))].find((one) => one && !isFromText(one))
     if (line) settle(place, line)
-    else if (changed.includes(wordsOf(part))) wanted.delete(place)
+    else if (changed.has(wordsOf(part))) wanted.delete(place)
   }
 
   let lines = linesIn(note)
@@ -45,7 +45,7 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
     const line = standing.get(place) ?? insert(part, above)
     settle(place, line)
     // Somebody can have moved it to below another heading.
-    if (isHeading(part) || headingOf(line) === headingOf(above)) above = line
+    if (isHeading(part) || isInOneSection(line, above)) above = line
   }
 
   let below: Y.XmlElement | undefined
@@ -60,7 +60,7 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
   lines = linesIn(note)
 
   // In the text, the references of a line that stays have other numbers.
-  const inText = (line: Y.XmlElement) => (isAsWritten(line) && wanted.get(written.get(idOf(line))!)) || line
+  const inText = (line: Y.XmlElement) => (isAsWritten(line) && wanted.get(placeOf(line)!)) || line
   const numbers = lines.flatMap((line) => referencesIn(inText(line)).map(numberOf))
   for (const [index, reference] of lines.flatMap(referencesIn).entries()) {
     if (numberOf(reference) !== index + 1) reference.setAttribute(NUMBER, (index + 1) as never)
@@ -69,24 +69,29 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
 
   function settle(place: string, line: Y.XmlElement): void {
     standing.set(place, line)
-    if (written.get(idOf(line)) !== place) written.set(idOf(line), place)
+    if (placeOf(line) !== place) written.set(idOf(line), place)
   }
 
-  /** The text's own heading above a line. People can have put others between them. */
-  function headingOf(line: Y.XmlElement | undefined): Y.XmlElement | undefined {
-    return lines.slice(0, lines.indexOf(line!) + 1).findLast((one) => isHeading(one) && isFromText(one))
+  /** Whether two lines stand below the same heading of the text. People can have put others between them. */
+  function isInOneSection(line: Y.XmlElement, other: Y.XmlElement | undefined): boolean {
+    const [from, to] = [lines.indexOf(line), lines.indexOf(other!)].toSorted((a, b) => a - b) as [number, number]
+    return !lines.slice(from + 1, to + 1).some((one) => isHeading(one) && isFromText(one))
   }
 
   function insert(part: Y.XmlElement, above: Y.XmlElement | undefined): Y.XmlElement {
     let behind = above
-    for (const next of lines.slice(lines.indexOf(above!) + 1)) {
+    for (let index = lines.indexOf(above!) + 1; index < lines.length; index++) {
+      const next = lines[index]!
       const isElsewhere = isHeading(next) || (listOf(behind) && listOf(behind) !== listOf(next))
       if (isFromText(next) || (isElsewhere && !isHeading(part))) break
       if (!isBlank(next)) behind = next
     }
 
     const line = putBehind(note, part, behind)
-    lines = linesIn(note)
+    const list = listOf(behind)
+    // What is no item comes behind the whole list.
+    const last = list && listOf(line) !== list ? lines.findLast((one) => listOf(one) === list) : behind
+    lines.splice(lines.indexOf(last!) + 1, 0, line)
     return line
   }
 }
@@ -97,7 +102,7 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
  */
 export function bringBack(doc: Y.Doc, former: Uint8Array[], late: Uint8Array): void {
   const note = doc.getXmlFragment(NOTE_FRAGMENT)
-  const written = doc.getMap<string>('writtenLines')
+  const written = writtenIn(doc)
   const standing = new Map(linesIn(note).map((line) => [idOf(line), line]))
   // A line that a colleague has deleted is still among those written. Of all others, only their last state counts.
   const settled = new Set([...written.keys(), ...standing.keys()])
@@ -110,8 +115,8 @@ export function bringBack(doc: Y.Doc, former: Uint8Array[], late: Uint8Array): v
     let above: Y.XmlElement | undefined
     for (const line of pastLines()) {
       const id = idOf(line)
-      const place = past.getMap<string>('writtenLines').get(id)
-      const isTyped = place ? wordsAt(place) !== wordsOf(line) : !known.has(id)
+      const place = placeOf(line)
+      const isTyped = place ? !isAsWritten(line) : !known.has(id)
       if (isTyped && !isBlank(line) && !settled.has(id)) {
         const moved = linesIn(note).find((one) => wordsOf(one) === wordsAt(place))
         // Their numbers stand for something else by now.
@@ -136,10 +141,9 @@ export const lineIdsIn = (doc: Y.Doc) => new Set(linesIn(doc.getXmlFragment(NOTE
  * again, and if it stays, its references get the numbers that they have by now. It takes the lines that stood when that was done.
  */
 export function settleReturned(doc: Y.Doc, numbered: Set<string>, change: () => void): void {
-  const written = doc.getMap<string>('writtenLines')
   const writtenLines = () =>
     linesIn(doc.getXmlFragment(NOTE_FRAGMENT)).flatMap((line) => {
-      const place = written.get(idOf(line))
+      const place = placeOf(line)
       return place && !isBlank(line) ? [{ place, line, numbers: referencesIn(line).map(numberOf) }] : []
     })
 
@@ -179,7 +183,7 @@ function putBehind(note: Y.XmlFragment, part: Y.XmlElement, behind: Y.XmlElement
   return line
 }
 
-/** Any program can put anything into a shared note. What is no element stays where it is. */
+/** Any program can put anything into a shared note, also in place of an id, a number or a text. What is no element stays where it is. */
 function elementsOf(parent: Y.XmlFragment): Y.XmlElement[] {
   return parent.toArray().filter((child) => child instanceof Y.XmlElement)
 }
@@ -192,8 +196,20 @@ const linesIn = (note: Y.XmlFragment) => elementsOf(note).flatMap(linesOf)
 
 /** An item goes by the id of its first paragraph. */
 function idOf(line: Y.XmlElement): string {
-  return line.getAttribute('id') ?? elementsOf(line)[0]?.getAttribute('id') ?? ''
+  const id: unknown = line.getAttribute('id') ?? elementsOf(line)[0]?.getAttribute('id')
+  return typeof id === 'string' ? id : ''
 }
+
+/** The place of each line in the text that it was written from, by its id. */
+const writtenIn = (doc: Y.Doc) => doc.getMap('writtenLines')
+
+function placeOf(line: Y.XmlElement): string | undefined {
+  const place = writtenIn(line.doc!).get(idOf(line))
+  return typeof place === 'string' ? place : undefined
+}
+
+const wordsAt = (place: string | undefined) => place?.slice(place.indexOf('\n') + 1)
+const isAsWritten = (line: Y.XmlElement) => wordsAt(placeOf(line)) === wordsOf(line)
 
 /** All that is in a block, which may be deeper than functions can call one another. */
 function partsOf(block: Y.XmlElement): unknown[] {
@@ -210,29 +226,41 @@ function partsOf(block: Y.XmlElement): unknown[] {
 /** What stands in a line, with its marks. A reference is the same under another number. */
 function wordsOf(line: Y.XmlElement): string {
   return partsOf(line)
-    .map((part) => (part instanceof Y.XmlElement ? `<${part.nodeName}>` : String(part)))
+    .map((part) => (part instanceof Y.XmlElement ? `<${part.nodeName}>` : markedText(part)))
     .join('')
 }
 
-/** Each line by its place: its heading's words, and its own. */
+function markedText(part: unknown): string {
+  try {
+    return String(part)
+  } catch {
+    // A mark can hold what is no text. The line then counts as changed.
+    return '?'
+  }
+}
+
+/** Each line by its place: its heading's words, and its own. White space before them, which stays short, tells equal ones apart. */
 function placesIn(text: Y.XmlFragment): Map<string, Y.XmlElement> {
   let heading = ''
   const places = new Map<string, Y.XmlElement>()
+  const counts = new Map<string, number>()
   for (const line of linesIn(text)) {
     if (isHeading(line)) heading = wordsOf(line)
-    let place = `${heading}\n${wordsOf(line)}`
-    while (places.has(place)) place = ` ${place}`
-    places.set(place, line)
+    const place = `${heading}\n${wordsOf(line)}`
+    const count = counts.get(place) ?? 0
+    counts.set(place, count + 1)
+    places.set('\t'.repeat(count / 100) + ' '.repeat(count % 100) + place, line)
   }
   return places
 }
 
-const wordsAt = (place: string | undefined) => place?.slice(place.indexOf('\n') + 1)
-
 const elementsWithin = (block: Y.XmlElement) => partsOf(block).filter((part) => part instanceof Y.XmlElement)
 const referencesIn = (block: Y.XmlElement) => elementsWithin(block).filter(({ nodeName }) => nodeName === 'citationRef')
 
-const numberOf = (reference: Y.XmlElement) => Number(reference.getAttribute(NUMBER))
+function numberOf(reference: Y.XmlElement): number {
+  const number: unknown = reference.getAttribute(NUMBER)
+  return typeof number === 'number' ? number : 0
+}
 
 function isBlank(line: Y.XmlElement): boolean {
   const isText = ['paragraph', 'heading', 'listItem', 'taskItem'].includes(line.nodeName)
