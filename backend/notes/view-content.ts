@@ -1,3 +1,4 @@
+import { noteContentFromMarkdown, readNoteContent, type NoteContent } from '#packages/editor/schema/index.ts'
 import type { Records } from '../storage/records.ts'
 import { reviseView, storedUpdates, ViewDocument } from './view-document.ts'
 
@@ -20,6 +21,12 @@ export function openViewDocument(records: Records, viewId: string): ViewDocument
 export function readViewContent(records: Records, viewId: string): string {
   documentsOf(records).get(viewId)?.render()
   return records.of('note_view').get(viewId)?.content ?? ''
+}
+
+/** What a view holds, from its document if it has one: what somebody's program has put there can take Markdown's readers minutes. */
+export function readViewNote(records: Records, viewId: string): NoteContent {
+  if (storedUpdates(records, viewId).length > 0) return readNoteContent(openViewDocument(records, viewId).doc)
+  return noteContentFromMarkdown(records.of('note_view').get(viewId)?.content ?? '')
 }
 
 /**

@@ -34,7 +34,7 @@ export class ViewDocument {
     const stored = storedUpdates(records, viewId)
     const content = records.of('note_view').get(viewId)?.content
     for (const { update } of stored) Y.applyUpdate(this.doc, Buffer.from(update, 'base64'))
-    if (stored.length === 0 && content) writeAround(this.doc, noteFrom(content))
+    if (stored.length === 0 && content) this.doc.transact(() => writeAround(this.doc, noteFrom(content)))
     this.#numbered = lineIdsIn(this.doc)
 
     // One record takes the place of the many that typing left.

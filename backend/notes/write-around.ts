@@ -49,14 +49,16 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
   }
 
   let below: Y.XmlElement | undefined
+  const outdated: Y.XmlElement[] = []
   for (const line of lines.filter((line) => !isBlank(line)).toReversed()) {
     const isNeeded = isHeading(line) && below && !isHeading(below)
     if (isFromText(line) || !isAsWritten(line) || isNeeded) below = line
     else {
       written.delete(idOf(line))
-      remove(line)
+      outdated.push(line)
     }
   }
+  remove(...outdated)
   lines = linesIn(note)
 
   // In the text, the references of a line that stays have other numbers.
@@ -267,11 +269,20 @@ function isBlank(line: Y.XmlElement): boolean {
   return isText && !partsOf(line).some((part) => part instanceof Y.XmlText && part.length > 0)
 }
 
-function remove(line: Y.XmlElement): void {
-  const parent = line.parent as Y.XmlFragment
-  parent.delete(parent.toArray().indexOf(line))
-  // No editor can show an empty list.
-  if (parent instanceof Y.XmlElement && parent.length === 0) remove(parent)
+/** What stands together goes together: each deletion walks through the whole parent. */
+function remove(...lines: Y.XmlElement[]): void {
+  const isRemoved = new Set<unknown>(lines)
+  for (const parent of new Set(lines.map((line) => line.parent as Y.XmlFragment))) {
+    const parts = parent.toArray()
+    for (let end = parts.length; end > 0;) {
+      let start = end
+      while (isRemoved.has(parts[start - 1])) start--
+      if (start < end) parent.delete(start, end - start)
+      end = start - 1
+    }
+    // No editor can show an empty list.
+    if (parent instanceof Y.XmlElement && parent.length === 0) remove(parent)
+  }
 }
 
 function asItem(line: Y.XmlElement, list: Y.XmlElement | undefined): Y.XmlElement {
