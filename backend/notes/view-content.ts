@@ -1,6 +1,7 @@
 import { noteContentFromMarkdown, readNoteContent, type NoteContent } from '#packages/editor/schema/index.ts'
 import type { Records } from '../storage/records.ts'
 import { reviseView, storedUpdates, ViewDocument } from './view-document.ts'
+import type { SourceOf } from './write-around.ts'
 
 const openDocuments = new WeakMap<Records, Map<string, ViewDocument>>()
 
@@ -33,9 +34,9 @@ export function readViewNote(records: Records, viewId: string): NoteContent {
  * Writes the text of a view anew, as a new revision: in its `content`, in its document and on every screen that shows it. What people have
  * written there stays. Its references count from 1 then. Answers with the number that each had before.
  */
-export function writeViewContent(records: Records, viewId: string, markdown: string): number[] {
+export function writeViewContent(records: Records, viewId: string, markdown: string, sourceOf?: SourceOf): number[] {
   const isEmpty = storedUpdates(records, viewId).length === 0 && !records.of('note_view').get(viewId)?.content
-  if (!isEmpty) return openViewDocument(records, viewId).write(markdown)
+  if (!isEmpty) return openViewDocument(records, viewId).write(markdown, sourceOf)
   // Whoever opens the view first makes the document from its content.
   reviseView(records, viewId, markdown)
   return Array.from(markdown.matchAll(/\[(\d+)\]/g), ([, number]) => Number(number))

@@ -8,7 +8,7 @@ import {
 } from '#packages/editor/schema/index.ts'
 import type { Records } from '../storage/records.ts'
 import { unattended } from '../unattended.ts'
-import { bringBack, lineIdsIn, settleReturned, writeAround } from './write-around.ts'
+import { bringBack, lineIdsIn, settleReturned, writeAround, type SourceOf } from './write-around.ts'
 
 /** Rendering takes the whole document, so a burst of typing shares one. */
 const RENDER_DELAY_MS = 300
@@ -52,9 +52,9 @@ export class ViewDocument {
    * Writes the text anew around what people have written, for everybody who has it open too. Answers with the numbers that its references
    * had, which count from 1 then.
    */
-  write(markdown: string): number[] {
+  write(markdown: string, sourceOf?: SourceOf): number[] {
     this.#store('note_past', Y.encodeStateAsUpdate(this.doc))
-    const numbers = this.doc.transact(() => writeAround(this.doc, noteFrom(markdown)))
+    const numbers = this.doc.transact(() => writeAround(this.doc, noteFrom(markdown), sourceOf))
     this.#numbered = lineIdsIn(this.doc)
     this.#rendered = this.#toMarkdown()
     reviseView(this.#records, this.#viewId, this.#rendered)

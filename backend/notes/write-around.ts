@@ -4,16 +4,20 @@ import { NOTE_FRAGMENT } from '#packages/editor/schema/index.ts'
 const LISTS = ['bulletList', 'orderedList', 'taskList']
 const NUMBER = 'citationNumber'
 
+/** What stands behind a reference with this number, in the note or in a text for it. */
+export type SourceOf = (number: number) => string | undefined
+
 /**
  * Writes a text anew into a note, around what people have made of the last one. A line is an item of a list with all that is below it, or
  * any other block.
  * - What somebody has added or changed stays where it is, with its heading. A changed line isn't written again as it was.
  * - All else becomes what the text has. So a line that somebody has deleted comes back.
+ * - What a line of somebody's own cites, such as two quotes that were joined, isn't quoted once more.
  * - A new line comes behind the one before it in the text, and behind what people have added there.
  *
  * From then on the note's references count from 1. Answers with the number that each had: in the text, or else in the note.
  */
-export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
+export function writeAround(doc: Y.Doc, text: Y.XmlFragment, sourceOf: SourceOf = () => undefined): number[] {
   const note = doc.getXmlFragment(NOTE_FRAGMENT)
   const written = writtenIn(doc)
 
@@ -24,19 +28,20 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
 
   const before = linesIn(note).filter((line) => !isBlank(line))
   // Somebody can have put one line into another, too.
-  const changed = new Set(
-    before
-      .filter((line) => !isAsWritten(line))
-      .flatMap((line) => [line, ...elementsWithin(line)])
-      .map((part) => wordsAt(placeOf(part)))
-  )
+  const ownLines = before.filter((line) => !isAsWritten(line))
+  const changed = new Set(ownLines.flatMap((line) => [line, ...elementsWithin(line)]).map((part) => wordsAt(placeOf(part))))
+  const sourcesOf = (line: Y.XmlElement) => referencesIn(line).flatMap((reference) => sourceOf(numberOf(reference)) ?? [])
+  const cited = new Set(ownLines.flatMap(sourcesOf))
+  // A quote that the text now has elsewhere is only moved, whoever else cites it.
+  for (const line of before)
+    if (isAsWritten(line) && !wanted.has(placeOf(line)!)) for (const source of sourcesOf(line)) cited.delete(source)
   // What was cut and pasted has got another id, and older notes have no record of their lines: those go by their words.
   // An undo can have brought back what was written again since, above that: the lower one stays.
   const known = new Map(before.map((line) => [placeOf(line) ?? wordsOf(line), line]))
   for (const [place, part] of wanted) {
     const line = [known.get(place), known.get(wordsOf(part))].find((one) => one && !isFromText(one))
     if (line) settle(place, line)
-    else if (changed.has(wordsOf(part))) wanted.delete(place)
+    else if (changed.has(wordsOf(part)) || sourcesOf(part).some((source) => cited.has(source))) wanted.delete(place)
   }
 
   let lines = linesIn(note)
