@@ -125,7 +125,7 @@ export function bringBack(doc: Y.Doc, former: Uint8Array[], late: Uint8Array): v
       const place = placeOf(line)
       const isTyped = place ? !isAsWritten(line) : !known.has(id)
       if (isTyped && !isBlank(line) && !settled.has(id)) {
-        const moved = linesIn(note).find((one) => wordsOf(one) === wordsAt(place))
+        const moved = place === undefined ? undefined : linesIn(note).find((one) => wordsOf(one) === wordsAt(place))
         // Their numbers stand for something else by now.
         for (const reference of referencesIn(line)) remove(reference)
         standing.set(id, putBehind(note, line, moved ?? above))
@@ -158,22 +158,27 @@ export function settleReturned(doc: Y.Doc, numbered: Set<string>, change: () => 
   const stood = new Set(before.map(({ line }) => line))
   change()
   const now = writtenLines()
+  const returned = now.filter(({ line }) => !stood.has(line))
+  if (returned.length === 0) return
+  const byPlace = new Map(before.toReversed().map((one) => [one.place, one]))
+  const standing = new Set(now.map(({ line }) => line))
+  /** In how many lines each number stands. */
+  const uses = new Map<number, number>()
+  for (const { numbers } of now) for (const number of new Set(numbers)) uses.set(number, (uses.get(number) ?? 0) + 1)
   doc.transact(() => {
-    for (const { place, line } of now.filter(({ line }) => !stood.has(line))) {
-      const known = before.find((one) => one.place === place)
+    for (const { place, line } of returned) {
+      const known = byPlace.get(place)
       if (!known) {
         if (numbered.has(idOf(line))) continue
         // The text has the line no more, and its numbers can stand for something else by now.
-        const taken = now.flatMap((one) => (one.line === line ? [] : one.numbers))
-        for (const reference of referencesIn(line)) if (taken.includes(numberOf(reference))) remove(reference)
+        for (const reference of referencesIn(line)) if (uses.get(numberOf(reference))! > 1) remove(reference)
         continue
       }
       for (const [index, reference] of referencesIn(line).entries()) {
         const number = known.numbers[index] ?? numberOf(reference)
         if (number !== numberOf(reference)) reference.setAttribute(NUMBER, number as never)
       }
-      const isTwice = now.some(({ line }) => line === known.line)
-      const double = isTwice && [line, known.line].find((one) => wordsOf(one) === wordsAt(place))
+      const double = standing.has(known.line) && [line, known.line].find((one) => wordsOf(one) === wordsAt(place))
       if (double) remove(double)
     }
   })
