@@ -63,7 +63,7 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment, sourceOf: SourceOf 
       outdated.push(line)
     }
   }
-  remove(...outdated)
+  remove(outdated)
   lines = linesIn(note)
 
   // In the text, the references of a line that stays have other numbers.
@@ -127,12 +127,12 @@ export function bringBack(doc: Y.Doc, former: Uint8Array[], late: Uint8Array): v
       if (isTyped && !isBlank(line) && !settled.has(id)) {
         const moved = place === undefined ? undefined : linesIn(note).find((one) => wordsOf(one) === wordsAt(place))
         // Their numbers stand for something else by now.
-        for (const reference of referencesIn(line)) remove(reference)
+        for (const reference of referencesIn(line)) remove([reference])
         standing.set(id, putBehind(note, line, moved ?? above))
         if (place) written.set(id, place)
         if (moved) {
           standing.delete(idOf(moved))
-          remove(moved)
+          remove([moved])
         }
       }
       settled.add(id)
@@ -171,7 +171,7 @@ export function settleReturned(doc: Y.Doc, numbered: Set<string>, change: () => 
       if (!known) {
         if (numbered.has(idOf(line))) continue
         // The text has the line no more, and its numbers can stand for something else by now.
-        for (const reference of referencesIn(line)) if (uses.get(numberOf(reference))! > 1) remove(reference)
+        for (const reference of referencesIn(line)) if (uses.get(numberOf(reference))! > 1) remove([reference])
         continue
       }
       for (const [index, reference] of referencesIn(line).entries()) {
@@ -179,7 +179,7 @@ export function settleReturned(doc: Y.Doc, numbered: Set<string>, change: () => 
         if (number !== numberOf(reference)) reference.setAttribute(NUMBER, number as never)
       }
       const double = standing.has(known.line) && [line, known.line].find((one) => wordsOf(one) === wordsAt(place))
-      if (double) remove(double)
+      if (double) remove([double])
     }
   })
 }
@@ -280,7 +280,7 @@ function isBlank(line: Y.XmlElement): boolean {
 }
 
 /** What stands together goes together: each deletion walks through the whole parent. */
-function remove(...lines: Y.XmlElement[]): void {
+function remove(lines: Y.XmlElement[]): void {
   const isRemoved = new Set<unknown>(lines)
   for (const parent of new Set(lines.map((line) => line.parent as Y.XmlFragment))) {
     const parts = parent.toArray()
@@ -291,7 +291,7 @@ function remove(...lines: Y.XmlElement[]): void {
       end = start - 1
     }
     // No editor can show an empty list.
-    if (parent instanceof Y.XmlElement && parent.length === 0) remove(parent)
+    if (parent instanceof Y.XmlElement && parent.length === 0) remove([parent])
   }
 }
 
