@@ -6,6 +6,7 @@ import type { ListParts } from '../lists/list-parts.ts'
 import type { RoomRequest } from '../realtime/room-request.ts'
 import type { Secrets } from '../sign-in/secrets.ts'
 import type { UserRecord } from '../storage/object-records.ts'
+import { unattended } from '../unattended.ts'
 import type { Assistant, AssistantTurn } from './assistant-turn.ts'
 import type { ChatTroubleOrder, Trouble } from './chat-trouble.ts'
 import { ClientFrame } from './client-frames.ts'
@@ -126,7 +127,7 @@ export class ChatRooms {
       if (this.userOf(visitor.cookie)?.id !== user.id) return visitor.refuseCredential()
       if (frame.type === 'session:refresh') return
       if (this.ownerOf(address) !== user.id) return visitor.sendError('This conversation no longer exists.')
-      this.#carryOut(frame, visitor, user, this.conversation(address))
+      unattended('take a message in a chat', () => this.#carryOut(frame, visitor, user, this.conversation(address)))
     })
   }
 

@@ -2,6 +2,7 @@ import { WebSocketServer } from 'ws'
 import { CLOSE_CODE_SESSION_EXPIRED, CLOSE_CODE_SESSION_INVALID, type StartFrame } from '#packages/transcription-protocol/index.ts'
 import type { RoomRequest } from '../realtime/room-request.ts'
 import type { Secrets } from '../sign-in/secrets.ts'
+import { unattended } from '../unattended.ts'
 import { Connection } from './connection.ts'
 import type { Misbehaviour, Trouble } from './misbehaviour.ts'
 import { Outbox } from './outbox.ts'
@@ -53,13 +54,13 @@ export class TranscriptionGateway {
       clearTimeout(this.#rest)
       this.#connections.add(connection)
       webSocket.on('message', (data: Buffer, isBinary) => {
-        if (isBinary) stream.takeAudio(data)
-        else void stream.takeText(data.toString())
+        unattended('listen to a recording', () => (isBinary ? stream.takeAudio(data) : stream.takeText(data.toString())))
       })
       webSocket.on('close', () => {
-        void stream.end()
+        unattended('write down the end of a recording', () => stream.end())
         this.#connections.delete(connection)
-        if (this.#connections.size === 0) this.#rest = setTimeout(() => void this.#clearUp(), RETURN_LIMIT_MS).unref()
+        if (this.#connections.size === 0)
+          this.#rest = setTimeout(() => unattended('end its recognisers', () => this.#clearUp()), RETURN_LIMIT_MS).unref()
       })
       const trouble = this.#nextTroubles.shift()
       if (trouble) connection.undergo(trouble)

@@ -5,6 +5,7 @@ import { spokenIn, transcriptOf } from '../meetings/transcript.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
 import { stableId } from '../team/stable-id.ts'
+import { unattended } from '../unattended.ts'
 import type { Finding, InsightItemRecord, InsightViewRecord } from './insight-records.ts'
 import { SLOT_RULES } from './playbooks.ts'
 import { actionsOn, presentItem } from './present-view.ts'
@@ -33,7 +34,8 @@ export class InsightAgents {
       const meeting = this.#records.of('meeting').get(meetingId)
       if (meeting) this.pass(meeting)
     }
-    this.#duePasses.set(meetingId, setTimeout(pass, PASS_DELAY_MS))
+    const timer = setTimeout(() => unattended('look for live insights', pass), PASS_DELAY_MS)
+    this.#duePasses.set(meetingId, timer)
   }
 
   /** Goes through all that was said. Whatever that changes is one step of the view's version. */

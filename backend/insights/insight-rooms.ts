@@ -5,6 +5,7 @@ import { objectType } from '../lists/object-types.ts'
 import type { RoomRequest } from '../realtime/room-request.ts'
 import type { Secrets } from '../sign-in/secrets.ts'
 import type { Records } from '../storage/records.ts'
+import { unattended } from '../unattended.ts'
 import type { InsightViewRecord } from './insight-records.ts'
 
 const HEARTBEAT_INTERVAL_MS = 15_000
@@ -67,7 +68,7 @@ export class InsightRooms {
       return { ...headOf(visitor), view_version: view ? String(view.version) : null }
     }
     const beat = () => this.#send(visitor, { ...standing(), type: 'heartbeat', interval_ms: HEARTBEAT_INTERVAL_MS })
-    const heart = setInterval(beat, HEARTBEAT_INTERVAL_MS)
+    const heart = setInterval(() => unattended('keep in touch with a page', beat), HEARTBEAT_INTERVAL_MS)
     this.#visitors.add(visitor)
     visitor.socket.on('close', () => {
       clearInterval(heart)

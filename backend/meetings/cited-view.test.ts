@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
-import { applyUpdate, Doc, encodeStateAsUpdate, XmlText } from 'yjs'
+import { applyUpdate, Doc, encodeStateAsUpdate, XmlText, type XmlElement } from 'yjs'
 import { NOTE_FRAGMENT, noteContentToText, readNoteContent, type NoteContent } from '#packages/editor/schema/index.ts'
 import { rejectSuggestion } from '../crm/suggestions.ts'
 import { sentencesIn } from '../language/sentences.ts'
@@ -9,7 +9,7 @@ import { Records } from '../storage/records.ts'
 import { seedTeam } from '../team/seed-team.ts'
 import { stableId } from '../team/stable-id.ts'
 import { summarise } from '../summary/summarise.ts'
-import { placeOf, point } from './cited-view.ts'
+import { placeOf, point, writeCitedView } from './cited-view.ts'
 import { addMeeting, noteOfMeeting } from './new-meeting.ts'
 import { prepare } from './prepare-meeting.ts'
 import { transcriptOf } from './transcript.ts'
@@ -161,4 +161,50 @@ it('links a call that nobody planned to the customer in its title, until somebod
   rejectSuggestion(records, id, stableId('oakrow'))
   summarise()
   expect(linked()).toEqual([])
+})
+
+it.each<[string, (one: XmlElement, two: XmlElement) => void]>([
+  ['that were joined', (one, two) => one.push(two.toArray().map((part) => (part as XmlText).clone()))],
+  [
+    'of which one was changed, cut and pasted elsewhere',
+    (_, two) => {
+      const pasted = two.clone() as XmlElement
+      pasted.setAttribute('id', 'pasted')
+      two.doc!.getXmlFragment(NOTE_FRAGMENT).push([pasted])
+      ;(pasted.get(0) as XmlText).insert(0, 'MINE ')
+    }
+  ]
+])('quotes nothing once more when a summary with quotes %s is written anew', (_, edit) => {
+  writeSummary(records, past)
+  const { citations, references } = open(past, 'Summary')
+  const noteId = noteOfMeeting(records, past.id)?.id
+  const view = records.of('note_view').find(({ note_id, view_name }) => note_id === noteId && view_name === 'Summary')!
+  const { doc } = openViewDocument(records, view.id)
+  const [list] = doc.getXmlFragment(NOTE_FRAGMENT).querySelectorAll('bulletList') as XmlElement[]
+  const [one, two] = list!.toArray().map((item) => (item as XmlElement).get(0) as XmlElement)
+  doc.transact(() => {
+    edit(one!, two!)
+    list!.delete(1)
+  })
+  const edited = open(past, 'Summary').text
+  writeSummary(records, past)
+  const again = open(past, 'Summary')
+  expect([again.text, again.references]).toEqual([edited, references])
+  const quotes = (all: typeof citations) => all.map(({ source_text }) => JSON.stringify(source_text)).toSorted()
+  expect(quotes(again.citations)).toEqual(quotes(citations))
+})
+
+it('still moves a quote to another heading when somebody’s own line cites it, too', () => {
+  const note_id = noteOfMeeting(records, past.id)!.id
+  const view = { note_id, view_name: 'Cited' }
+  const sources = [{ source_id: past.id, metadata: { source_text: 'Said' } }]
+  writeCitedView(records, view, '## Points\n\n- Said [1]', sources)
+  const { id } = records.of('note_view').find(({ view_name }) => view_name === 'Cited')!
+  const note = openViewDocument(records, id).doc.getXmlFragment(NOTE_FRAGMENT)
+  const mine = ((note.get(1) as XmlElement).get(0) as XmlElement).get(0)!.clone() as XmlElement
+  note.push([mine])
+  mine.setAttribute('id', 'mine')
+  ;(mine.get(0) as XmlText).insert(0, 'MINE: ')
+  writeCitedView(records, view, '## Steps\n\n- Said [1]', sources)
+  expect(open(past, 'Cited').text.split(/\s*\n/)).toEqual(expect.arrayContaining(['Steps', 'Said', 'MINE: Said']))
 })

@@ -27,7 +27,10 @@ export function writeCitedView(
   const formerCount = Math.max(0, ...byNumber.keys())
   for (const [index, source] of sources.entries()) byNumber.set(formerCount + index + 1, source)
   const text = markdown.replaceAll(/\[(\d+)\]/g, (_, number) => `[${formerCount + Number(number)}]`)
-  const numbers = writeViewContent(records, view.id, text)
+  const numbers = writeViewContent(records, view.id, text, (number) => {
+    const { source_id, metadata } = byNumber.get(number) ?? {}
+    return metadata?.source_text ? JSON.stringify([source_id, metadata.source_text]) : undefined
+  })
 
   for (const { id } of former) citations.delete(id)
   for (const [index, number] of numbers.entries()) {

@@ -1,4 +1,5 @@
 import type { Records } from '../storage/records.ts'
+import { unattended } from '../unattended.ts'
 import { nameMeeting } from './name-meeting.ts'
 import { transcriptOf } from './transcript.ts'
 import { writeSummary } from './write-summary.ts'
@@ -18,7 +19,7 @@ export class MeetingAnalysis {
     // The end of the program may have interrupted some, and closed the notes of others.
     for (const { id, meeting_status } of records.of('meeting').all()) {
       if (meeting_status === 'analyzing') this.#enter(id, 0)
-      else nameMeeting(records, id)
+      else unattended('name a meeting', () => nameMeeting(records, id))
     }
   }
 
@@ -39,7 +40,8 @@ export class MeetingAnalysis {
     this.#timers.delete(meetingId)
     if (!meeting) return
     const stage = STAGES[index]
-    if (stage === 'extracting_insights') writeSummary(this.#records, meeting)
+    // Without its summary, too, a meeting is completed in the end: its reader can ask again.
+    if (stage === 'extracting_insights') unattended('write a summary', () => writeSummary(this.#records, meeting))
     // Whoever resumes the recording meanwhile still gets the summary that was asked for, and an active meeting.
     const isResumed = index > 0 && meeting.meeting_status !== 'analyzing'
     const status = isResumed ? meeting.meeting_status : stage ? 'analyzing' : 'completed'

@@ -2,6 +2,7 @@ import { openViewDocument } from '../notes/view-content.ts'
 import { readViewLines } from '../notes/view-lines.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
+import { unattended } from '../unattended.ts'
 import { BOT_NOTICE, typedViewOf } from './typed-notes.ts'
 
 const PATIENCE_MS = 2 * 60_000
@@ -31,7 +32,8 @@ export class MissingBots {
   #wait(id: string, endMs: number): void {
     clearTimeout(this.#timers.get(id))
     const leftMs = endMs - Date.now()
-    const timer = setTimeout(() => (leftMs > MAX_WAIT_MS ? this.#wait(id, endMs) : this.#giveUp(id)), Math.min(leftMs, MAX_WAIT_MS))
+    const goOn = () => (leftMs > MAX_WAIT_MS ? this.#wait(id, endMs) : unattended('give up a notetaker', () => this.#giveUp(id)))
+    const timer = setTimeout(goOn, Math.min(leftMs, MAX_WAIT_MS))
     this.#timers.set(id, timer)
   }
 

@@ -107,12 +107,17 @@ it('makes the first document from the content once, and has it after a restart',
   expect(tomas.text()).toBe('First words, and more')
 })
 
-it('keeps what was typed without a connection into lines that a text written anew has elsewhere, or not at all', async () => {
+it.each([
+  ['', false],
+  [', also when the app was quit', true]
+])('keeps what was typed without a connection into lines that a text written anew has elsewhere, or not at all%s', async (_, isQuit) => {
   writeViewContent(backend.records, viewId, '## Points\n\n- one\n- two\n- three\n\n## Said\n\n- four')
   const mara = await visit('mara')
   const closed = new Promise((resolve) => mara.provider.once('connection-close', resolve))
   mara.provider.disconnect()
   await closed
+  const unsent: Uint8Array[] = []
+  mara.provider.doc.on('update', (update: Uint8Array) => unsent.push(update))
   const texts = mara.provider.doc.getXmlFragment('default').createTreeWalker((part) => part instanceof Y.XmlText)
   for (const text of [...texts] as unknown as Y.XmlText[]) if (/two|four/.test(String(text))) text.insert(text.length, ' MORE')
   const said = mara.provider.doc.getXmlFragment('default').get(3) as Y.XmlElement
@@ -126,7 +131,9 @@ it('keeps what was typed without a connection into lines that a text written ane
   await backend.close()
   backend = await startBackend({ dataFolder })
   writeViewContent(backend.records, viewId, '## Points\n\n- one\n- four\n- five')
-  const readers = [await visit('tomas'), await visit('mara', mara.provider.doc)]
+  const restored = new Y.Doc()
+  Y.applyUpdate(restored, Y.mergeUpdates(unsent))
+  const readers = [await visit('tomas'), await visit('mara', isQuit ? restored : mara.provider.doc)]
   const expected = 'Points one two MORE four MORE NEW five'
   await eventually(() => expect(readers.map(({ text }) => text().split(/\s+/).join(' ').trim())).toEqual([expected, expected]))
 })

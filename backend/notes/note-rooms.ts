@@ -4,6 +4,7 @@ import { objectType } from '../lists/object-types.ts'
 import type { RoomRequest } from '../realtime/room-request.ts'
 import type { Secrets } from '../sign-in/secrets.ts'
 import type { Records } from '../storage/records.ts'
+import { unattended } from '../unattended.ts'
 import { joinChunks } from './join-chunks.ts'
 import { NoteRoom } from './note-room.ts'
 import { openViewDocument } from './view-content.ts'
@@ -89,7 +90,7 @@ export class NoteRooms {
       if (!room.isEmpty) return
       room.close()
       this.#roomsByViewId.delete(viewId)
-      this.#onLeft(noteId)
+      unattended('take leave of a note', () => this.#onLeft(noteId))
     })
     room.join(visitor)
   }

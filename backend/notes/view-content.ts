@@ -1,5 +1,7 @@
+import { noteContentFromMarkdown, readNoteContent, type NoteContent } from '#packages/editor/schema/index.ts'
 import type { Records } from '../storage/records.ts'
 import { reviseView, storedUpdates, ViewDocument } from './view-document.ts'
+import type { SourceOf } from './write-around.ts'
 
 const openDocuments = new WeakMap<Records, Map<string, ViewDocument>>()
 
@@ -22,13 +24,19 @@ export function readViewContent(records: Records, viewId: string): string {
   return records.of('note_view').get(viewId)?.content ?? ''
 }
 
+/** What a view holds, from its document if it has one: what somebody's program has put there can take Markdown's readers minutes. */
+export function readViewNote(records: Records, viewId: string): NoteContent {
+  if (storedUpdates(records, viewId).length > 0) return readNoteContent(openViewDocument(records, viewId).doc)
+  return noteContentFromMarkdown(records.of('note_view').get(viewId)?.content ?? '')
+}
+
 /**
  * Writes the text of a view anew, as a new revision: in its `content`, in its document and on every screen that shows it. What people have
  * written there stays. Its references count from 1 then. Answers with the number that each had before.
  */
-export function writeViewContent(records: Records, viewId: string, markdown: string): number[] {
+export function writeViewContent(records: Records, viewId: string, markdown: string, sourceOf?: SourceOf): number[] {
   const isEmpty = storedUpdates(records, viewId).length === 0 && !records.of('note_view').get(viewId)?.content
-  if (!isEmpty) return openViewDocument(records, viewId).write(markdown)
+  if (!isEmpty) return openViewDocument(records, viewId).write(markdown, sourceOf)
   // Whoever opens the view first makes the document from its content.
   reviseView(records, viewId, markdown)
   return Array.from(markdown.matchAll(/\[(\d+)\]/g), ([, number]) => Number(number))

@@ -7,7 +7,8 @@ import {
   writeNoteContent
 } from '#packages/editor/schema/index.ts'
 import type { Records } from '../storage/records.ts'
-import { bringBack, lineIdsIn, settleReturned, writeAround } from './write-around.ts'
+import { unattended } from '../unattended.ts'
+import { bringBack, lineIdsIn, settleReturned, writeAround, type SourceOf } from './write-around.ts'
 
 /** Rendering takes the whole document, so a burst of typing shares one. */
 const RENDER_DELAY_MS = 300
@@ -33,7 +34,7 @@ export class ViewDocument {
     const stored = storedUpdates(records, viewId)
     const content = records.of('note_view').get(viewId)?.content
     for (const { update } of stored) Y.applyUpdate(this.doc, Buffer.from(update, 'base64'))
-    if (stored.length === 0 && content) writeAround(this.doc, noteFrom(content))
+    if (stored.length === 0 && content) this.doc.transact(() => writeAround(this.doc, noteFrom(content)))
     this.#numbered = lineIdsIn(this.doc)
 
     // One record takes the place of the many that typing left.
@@ -51,9 +52,9 @@ export class ViewDocument {
    * Writes the text anew around what people have written, for everybody who has it open too. Answers with the numbers that its references
    * had, which count from 1 then.
    */
-  write(markdown: string): number[] {
+  write(markdown: string, sourceOf?: SourceOf): number[] {
     this.#store('note_past', Y.encodeStateAsUpdate(this.doc))
-    const numbers = this.doc.transact(() => writeAround(this.doc, noteFrom(markdown)))
+    const numbers = this.doc.transact(() => writeAround(this.doc, noteFrom(markdown), sourceOf))
     this.#numbered = lineIdsIn(this.doc)
     this.#rendered = this.#toMarkdown()
     reviseView(this.#records, this.#viewId, this.#rendered)
@@ -71,7 +72,8 @@ export class ViewDocument {
     if (late.length <= NOTHING.length) return
     this.takeIn(late, sender)
     const former = storedUpdates(this.#records, this.#viewId, 'note_past').map(({ update }) => Buffer.from(update, 'base64'))
-    this.doc.transact(() => bringBack(this.doc, former, late))
+    // The change itself is taken. Whoever sent it would be refused for ever if this failed.
+    unattended('bring lines of a note back', () => this.doc.transact(() => bringBack(this.doc, former, late)))
   }
 
   /** Adds a text at the end. What people write meanwhile stays as it is. */

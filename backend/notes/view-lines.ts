@@ -1,10 +1,10 @@
-import { noteContentFromMarkdown, noteContentToText, type NoteContent } from '#packages/editor/schema/index.ts'
+import { noteContentToText, type NoteContent } from '#packages/editor/schema/index.ts'
 import type { Records } from '../storage/records.ts'
-import { readViewContent } from './view-content.ts'
+import { readViewNote } from './view-content.ts'
 
 /** The words of a view without their markup, a line for each paragraph, item or row of a table. */
 export function readViewLines(records: Records, viewId: string): string[] {
-  const { content = [] } = noteContentFromMarkdown(readViewContent(records, viewId))
+  const { content = [] } = readViewNote(records, viewId)
   return content.flatMap(linesOf).filter(Boolean)
 }
 

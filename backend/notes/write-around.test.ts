@@ -208,6 +208,25 @@ it('leaves no heading without a line when what was pasted below it goes on elsew
   expect(write('## Points\n\n- one [1]\n\n## New\n\n- four [2]')).toBe('Points, one, New, four')
 })
 
+const noText = { toString: 1 }
+
+it.each<[string, () => void]>([
+  ['in the record of written lines', () => page.getMap('writtenLines').set(find('one')[1].getAttribute('id')!, 5)],
+  ['as a link’s address', () => find('one')[0].format(0, 3, { link: { href: noText } })],
+  [
+    'as a reference’s number',
+    () => (find('one')[1].querySelector('citationRef') as Y.XmlElement).setAttribute('citationNumber', noText as never)
+  ],
+  ['as a line’s id', () => find('one')[1].setAttribute('id', noText as never)]
+])('goes on when a colleague’s program puts what is no text %s', (_, attack) => {
+  const [three] = find('three')
+  attack()
+  meet()
+  three.insert(5, ' MORE')
+  expect(write(SECOND)).toBe(SECOND_TEXT.replace('three', 'three MORE'))
+  expect(numbers()).toEqual([1, 2, 3, 4, 5, 6, 7])
+})
+
 it('writes all of it when nothing is left', () => {
   const note = page.getXmlFragment(NOTE_FRAGMENT)
   note.delete(0, note.length)

@@ -4,39 +4,44 @@ import { NOTE_FRAGMENT } from '#packages/editor/schema/index.ts'
 const LISTS = ['bulletList', 'orderedList', 'taskList']
 const NUMBER = 'citationNumber'
 
+/** What stands behind a reference with this number, in the note or in a text for it. */
+export type SourceOf = (number: number) => string | undefined
+
 /**
  * Writes a text anew into a note, around what people have made of the last one. A line is an item of a list with all that is below it, or
  * any other block.
  * - What somebody has added or changed stays where it is, with its heading. A changed line isn't written again as it was.
  * - All else becomes what the text has. So a line that somebody has deleted comes back.
+ * - What a line of somebody's own cites, such as two quotes that were joined, isn't quoted once more.
  * - A new line comes behind the one before it in the text, and behind what people have added there.
  *
  * From then on the note's references count from 1. Answers with the number that each had: in the text, or else in the note.
  */
-export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
+export function writeAround(doc: Y.Doc, text: Y.XmlFragment, sourceOf: SourceOf = () => undefined): number[] {
   const note = doc.getXmlFragment(NOTE_FRAGMENT)
-  /** The place of each line as it was written, by its id. */
-  const written = doc.getMap<string>('writtenLines')
-  const isAsWritten = (line: Y.XmlElement) => wordsAt(written.get(idOf(line))) === wordsOf(line)
+  const written = writtenIn(doc)
 
   const wanted = placesIn(text)
   /** What stands in the note for each line of the text, by its place. */
   const standing = new Map<string, Y.XmlElement>()
-  const isFromText = (line: Y.XmlElement) => standing.get(written.get(idOf(line))!) === line
+  const isFromText = (line: Y.XmlElement) => standing.get(placeOf(line)!) === line
 
   const before = linesIn(note).filter((line) => !isBlank(line))
   // Somebody can have put one line into another, too.
-  const changed = before
-    .filter((line) => !isAsWritten(line))
-    .flatMap((line) => [line, ...elementsWithin(line)])
-    .map((part) => wordsAt(written.get(idOf(part))))
+  const ownLines = before.filter((line) => !isAsWritten(line))
+  const changed = new Set(ownLines.flatMap((line) => [line, ...elementsWithin(line)]).map((part) => wordsAt(placeOf(part))))
+  const sourcesOf = (line: Y.XmlElement) => referencesIn(line).flatMap((reference) => sourceOf(numberOf(reference)) ?? [])
+  const cited = new Set(ownLines.flatMap(sourcesOf))
+  // A quote that the text now has elsewhere is only moved, whoever else cites it.
+  for (const line of before)
+    if (isAsWritten(line) && !wanted.has(placeOf(line)!)) for (const source of sourcesOf(line)) cited.delete(source)
   // What was cut and pasted has got another id, and older notes have no record of their lines: those go by their words.
   // An undo can have brought back what was written again since, above that: the lower one stays.
-  const known = new Map(before.map((line) => [written.get(idOf(line)) ?? wordsOf(line), line]))
+  const known = new Map(before.map((line) => [placeOf(line) ?? wordsOf(line), line]))
   for (const [place, part] of wanted) {
     const line = [known.get(place), known.get(wordsOf(part))].find((one) => one && !isFromText(one))
     if (line) settle(place, line)
-    else if (changed.includes(wordsOf(part))) wanted.delete(place)
+    else if (changed.has(wordsOf(part)) || sourcesOf(part).some((source) => cited.has(source))) wanted.delete(place)
   }
 
   let lines = linesIn(note)
@@ -45,22 +50,24 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
     const line = standing.get(place) ?? insert(part, above)
     settle(place, line)
     // Somebody can have moved it to below another heading.
-    if (isHeading(part) || headingOf(line) === headingOf(above)) above = line
+    if (isHeading(part) || isInOneSection(line, above)) above = line
   }
 
   let below: Y.XmlElement | undefined
+  const outdated: Y.XmlElement[] = []
   for (const line of lines.filter((line) => !isBlank(line)).toReversed()) {
     const isNeeded = isHeading(line) && below && !isHeading(below)
     if (isFromText(line) || !isAsWritten(line) || isNeeded) below = line
     else {
       written.delete(idOf(line))
-      remove(line)
+      outdated.push(line)
     }
   }
+  remove(outdated)
   lines = linesIn(note)
 
   // In the text, the references of a line that stays have other numbers.
-  const inText = (line: Y.XmlElement) => (isAsWritten(line) && wanted.get(written.get(idOf(line))!)) || line
+  const inText = (line: Y.XmlElement) => (isAsWritten(line) && wanted.get(placeOf(line)!)) || line
   const numbers = lines.flatMap((line) => referencesIn(inText(line)).map(numberOf))
   for (const [index, reference] of lines.flatMap(referencesIn).entries()) {
     if (numberOf(reference) !== index + 1) reference.setAttribute(NUMBER, (index + 1) as never)
@@ -69,24 +76,29 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
 
   function settle(place: string, line: Y.XmlElement): void {
     standing.set(place, line)
-    if (written.get(idOf(line)) !== place) written.set(idOf(line), place)
+    if (placeOf(line) !== place) written.set(idOf(line), place)
   }
 
-  /** The text's own heading above a line. People can have put others between them. */
-  function headingOf(line: Y.XmlElement | undefined): Y.XmlElement | undefined {
-    return lines.slice(0, lines.indexOf(line!) + 1).findLast((one) => isHeading(one) && isFromText(one))
+  /** Whether two lines stand below the same heading of the text. People can have put others between them. */
+  function isInOneSection(line: Y.XmlElement, other: Y.XmlElement | undefined): boolean {
+    const [from, to] = [lines.indexOf(line), lines.indexOf(other!)].toSorted((a, b) => a - b) as [number, number]
+    return !lines.slice(from + 1, to + 1).some((one) => isHeading(one) && isFromText(one))
   }
 
   function insert(part: Y.XmlElement, above: Y.XmlElement | undefined): Y.XmlElement {
     let behind = above
-    for (const next of lines.slice(lines.indexOf(above!) + 1)) {
+    for (let index = lines.indexOf(above!) + 1; index < lines.length; index++) {
+      const next = lines[index]!
       const isElsewhere = isHeading(next) || (listOf(behind) && listOf(behind) !== listOf(next))
       if (isFromText(next) || (isElsewhere && !isHeading(part))) break
       if (!isBlank(next)) behind = next
     }
 
     const line = putBehind(note, part, behind)
-    lines = linesIn(note)
+    const list = listOf(behind)
+    // What is no item comes behind the whole list.
+    const last = list && listOf(line) !== list ? lines.findLast((one) => listOf(one) === list) : behind
+    lines.splice(lines.indexOf(last!) + 1, 0, line)
     return line
   }
 }
@@ -97,7 +109,7 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment): number[] {
  */
 export function bringBack(doc: Y.Doc, former: Uint8Array[], late: Uint8Array): void {
   const note = doc.getXmlFragment(NOTE_FRAGMENT)
-  const written = doc.getMap<string>('writtenLines')
+  const written = writtenIn(doc)
   const standing = new Map(linesIn(note).map((line) => [idOf(line), line]))
   // A line that a colleague has deleted is still among those written. Of all others, only their last state counts.
   const settled = new Set([...written.keys(), ...standing.keys()])
@@ -110,17 +122,17 @@ export function bringBack(doc: Y.Doc, former: Uint8Array[], late: Uint8Array): v
     let above: Y.XmlElement | undefined
     for (const line of pastLines()) {
       const id = idOf(line)
-      const place = past.getMap<string>('writtenLines').get(id)
-      const isTyped = place ? wordsAt(place) !== wordsOf(line) : !known.has(id)
+      const place = placeOf(line)
+      const isTyped = place ? !isAsWritten(line) : !known.has(id)
       if (isTyped && !isBlank(line) && !settled.has(id)) {
-        const moved = linesIn(note).find((one) => wordsOf(one) === wordsAt(place))
+        const moved = place === undefined ? undefined : linesIn(note).find((one) => wordsOf(one) === wordsAt(place))
         // Their numbers stand for something else by now.
-        for (const reference of referencesIn(line)) remove(reference)
+        for (const reference of referencesIn(line)) remove([reference])
         standing.set(id, putBehind(note, line, moved ?? above))
         if (place) written.set(id, place)
         if (moved) {
           standing.delete(idOf(moved))
-          remove(moved)
+          remove([moved])
         }
       }
       settled.add(id)
@@ -136,10 +148,9 @@ export const lineIdsIn = (doc: Y.Doc) => new Set(linesIn(doc.getXmlFragment(NOTE
  * again, and if it stays, its references get the numbers that they have by now. It takes the lines that stood when that was done.
  */
 export function settleReturned(doc: Y.Doc, numbered: Set<string>, change: () => void): void {
-  const written = doc.getMap<string>('writtenLines')
   const writtenLines = () =>
     linesIn(doc.getXmlFragment(NOTE_FRAGMENT)).flatMap((line) => {
-      const place = written.get(idOf(line))
+      const place = placeOf(line)
       return place && !isBlank(line) ? [{ place, line, numbers: referencesIn(line).map(numberOf) }] : []
     })
 
@@ -147,23 +158,28 @@ export function settleReturned(doc: Y.Doc, numbered: Set<string>, change: () => 
   const stood = new Set(before.map(({ line }) => line))
   change()
   const now = writtenLines()
+  const returned = now.filter(({ line }) => !stood.has(line))
+  if (returned.length === 0) return
+  const byPlace = new Map(before.toReversed().map((one) => [one.place, one]))
+  const standing = new Set(now.map(({ line }) => line))
+  /** In how many lines each number stands. */
+  const uses = new Map<number, number>()
+  for (const { numbers } of now) for (const number of new Set(numbers)) uses.set(number, (uses.get(number) ?? 0) + 1)
   doc.transact(() => {
-    for (const { place, line } of now.filter(({ line }) => !stood.has(line))) {
-      const known = before.find((one) => one.place === place)
+    for (const { place, line } of returned) {
+      const known = byPlace.get(place)
       if (!known) {
         if (numbered.has(idOf(line))) continue
         // The text has the line no more, and its numbers can stand for something else by now.
-        const taken = now.flatMap((one) => (one.line === line ? [] : one.numbers))
-        for (const reference of referencesIn(line)) if (taken.includes(numberOf(reference))) remove(reference)
+        for (const reference of referencesIn(line)) if (uses.get(numberOf(reference))! > 1) remove([reference])
         continue
       }
       for (const [index, reference] of referencesIn(line).entries()) {
         const number = known.numbers[index] ?? numberOf(reference)
         if (number !== numberOf(reference)) reference.setAttribute(NUMBER, number as never)
       }
-      const isTwice = now.some(({ line }) => line === known.line)
-      const double = isTwice && [line, known.line].find((one) => wordsOf(one) === wordsAt(place))
-      if (double) remove(double)
+      const double = standing.has(known.line) && [line, known.line].find((one) => wordsOf(one) === wordsAt(place))
+      if (double) remove([double])
     }
   })
 }
@@ -179,7 +195,7 @@ function putBehind(note: Y.XmlFragment, part: Y.XmlElement, behind: Y.XmlElement
   return line
 }
 
-/** Any program can put anything into a shared note. What is no element stays where it is. */
+/** Any program can put anything into a shared note, also in place of an id, a number or a text. What is no element stays where it is. */
 function elementsOf(parent: Y.XmlFragment): Y.XmlElement[] {
   return parent.toArray().filter((child) => child instanceof Y.XmlElement)
 }
@@ -192,8 +208,20 @@ const linesIn = (note: Y.XmlFragment) => elementsOf(note).flatMap(linesOf)
 
 /** An item goes by the id of its first paragraph. */
 function idOf(line: Y.XmlElement): string {
-  return line.getAttribute('id') ?? elementsOf(line)[0]?.getAttribute('id') ?? ''
+  const id: unknown = line.getAttribute('id') ?? elementsOf(line)[0]?.getAttribute('id')
+  return typeof id === 'string' ? id : ''
 }
+
+/** The place of each line in the text that it was written from, by its id. */
+const writtenIn = (doc: Y.Doc) => doc.getMap('writtenLines')
+
+function placeOf(line: Y.XmlElement): string | undefined {
+  const place = writtenIn(line.doc!).get(idOf(line))
+  return typeof place === 'string' ? place : undefined
+}
+
+const wordsAt = (place: string | undefined) => place?.slice(place.indexOf('\n') + 1)
+const isAsWritten = (line: Y.XmlElement) => wordsAt(placeOf(line)) === wordsOf(line)
 
 /** All that is in a block, which may be deeper than functions can call one another. */
 function partsOf(block: Y.XmlElement): unknown[] {
@@ -210,40 +238,61 @@ function partsOf(block: Y.XmlElement): unknown[] {
 /** What stands in a line, with its marks. A reference is the same under another number. */
 function wordsOf(line: Y.XmlElement): string {
   return partsOf(line)
-    .map((part) => (part instanceof Y.XmlElement ? `<${part.nodeName}>` : String(part)))
+    .map((part) => (part instanceof Y.XmlElement ? `<${part.nodeName}>` : markedText(part)))
     .join('')
 }
 
-/** Each line by its place: its heading's words, and its own. */
+function markedText(part: unknown): string {
+  try {
+    return String(part)
+  } catch {
+    // A mark can hold what is no text. The line then counts as changed.
+    return '?'
+  }
+}
+
+/** Each line by its place: its heading's words, and its own. White space before them, which stays short, tells equal ones apart. */
 function placesIn(text: Y.XmlFragment): Map<string, Y.XmlElement> {
   let heading = ''
   const places = new Map<string, Y.XmlElement>()
+  const counts = new Map<string, number>()
   for (const line of linesIn(text)) {
     if (isHeading(line)) heading = wordsOf(line)
-    let place = `${heading}\n${wordsOf(line)}`
-    while (places.has(place)) place = ` ${place}`
-    places.set(place, line)
+    const place = `${heading}\n${wordsOf(line)}`
+    const count = counts.get(place) ?? 0
+    counts.set(place, count + 1)
+    places.set('\t'.repeat(count / 100) + ' '.repeat(count % 100) + place, line)
   }
   return places
 }
 
-const wordsAt = (place: string | undefined) => place?.slice(place.indexOf('\n') + 1)
-
 const elementsWithin = (block: Y.XmlElement) => partsOf(block).filter((part) => part instanceof Y.XmlElement)
 const referencesIn = (block: Y.XmlElement) => elementsWithin(block).filter(({ nodeName }) => nodeName === 'citationRef')
 
-const numberOf = (reference: Y.XmlElement) => Number(reference.getAttribute(NUMBER))
+function numberOf(reference: Y.XmlElement): number {
+  const number: unknown = reference.getAttribute(NUMBER)
+  return typeof number === 'number' ? number : 0
+}
 
 function isBlank(line: Y.XmlElement): boolean {
   const isText = ['paragraph', 'heading', 'listItem', 'taskItem'].includes(line.nodeName)
   return isText && !partsOf(line).some((part) => part instanceof Y.XmlText && part.length > 0)
 }
 
-function remove(line: Y.XmlElement): void {
-  const parent = line.parent as Y.XmlFragment
-  parent.delete(parent.toArray().indexOf(line))
-  // No editor can show an empty list.
-  if (parent instanceof Y.XmlElement && parent.length === 0) remove(parent)
+/** What stands together goes together: each deletion walks through the whole parent. */
+function remove(lines: Y.XmlElement[]): void {
+  const isRemoved = new Set<unknown>(lines)
+  for (const parent of new Set(lines.map((line) => line.parent as Y.XmlFragment))) {
+    const parts = parent.toArray()
+    for (let end = parts.length; end > 0;) {
+      let start = end
+      while (isRemoved.has(parts[start - 1])) start--
+      if (start < end) parent.delete(start, end - start)
+      end = start - 1
+    }
+    // No editor can show an empty list.
+    if (parent instanceof Y.XmlElement && parent.length === 0) remove([parent])
+  }
 }
 
 function asItem(line: Y.XmlElement, list: Y.XmlElement | undefined): Y.XmlElement {

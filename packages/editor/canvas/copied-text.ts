@@ -11,7 +11,8 @@ export const copiedText = Extension.create({
 
 function textOf(copied: Fragment): string {
   const words = onlyLineOf(copied)
-  return (words ? linesOf(words) : linesIn(copied)).join('\n').replace(/\n+$/, '')
+  const lines = words ? linesOf(words) : linesIn(copied)
+  return lines.slice(0, lines.findLastIndex(Boolean) + 1).join('\n')
 }
 
 /** Words out of a list or a table are neither. */
@@ -38,5 +39,8 @@ function linesOf(block: Node): string[] {
 
 function signOf({ attrs }: Node, { type, attrs: list }: Node, index: number): string {
   if (type.name === 'taskList') return attrs.checked ? '[x] ' : '[ ] '
-  return type.name === 'orderedList' ? `${list.start + index}. ` : '- '
+  if (type.name !== 'orderedList') return '- '
+  // Any program can store a text there, of which the list shows only the number.
+  const start = Number.parseInt(list.start, 10)
+  return `${(Number.isNaN(start) ? 1 : start) + index}. `
 }

@@ -19,7 +19,7 @@ function bringsManyBlocks({ steps }: Transaction): boolean {
 }
 
 /** The same blocks, each with an id that no other has. */
-function named(blocks: Fragment, taken: Set<unknown>): Fragment {
+export function named(blocks: Fragment, taken = new Set<unknown>()): Fragment {
   return Fragment.fromArray(
     blocks.content.map((block) => {
       const needsId = TEXT_BLOCKS.includes(block.type.name) && (block.attrs.id === null || taken.has(block.attrs.id))
@@ -38,7 +38,7 @@ const manyBlockIds = Extension.create({
     new Plugin({
       appendTransaction(transactions, _before, { doc, selection, tr }) {
         if (!transactions.some((transaction) => bringsManyBlocks(transaction) && !isChangeOrigin(transaction))) return undefined
-        tr.replaceWith(0, doc.content.size, named(doc.content, new Set()))
+        tr.replaceWith(0, doc.content.size, named(doc.content))
         return tr.setSelection(selection.getBookmark().resolve(tr.doc))
       }
     })

@@ -17,3 +17,11 @@ it('ends with the last word', () => {
   const content = [{ type: 'paragraph', content: [{ type: 'text', text: 'Budget is open ' }] }]
   expect(noteContentToMarkdown({ type: 'doc', content })).toBe('Budget is open')
 })
+
+it('writes the words of tables within tables, however many there are', () => {
+  let block: NoteContent = { type: 'paragraph', content: [{ type: 'text', text: 'Innermost' }] }
+  for (let depth = 0; depth < 30; depth++) {
+    block = { type: 'table', content: [{ type: 'tableRow', content: [{ type: 'tableCell', content: [block] }] }] }
+  }
+  expect(noteContentToMarkdown({ type: 'doc', content: [block] })).toContain('Innermost')
+})

@@ -33,10 +33,23 @@ export function noteContentFromMarkdown(text: string): NoteContent {
   return { type: 'doc', content: blocks.length > 0 ? blocks.flatMap(withCitations) : [{ type: 'paragraph' }] }
 }
 
+/** The library takes several times as long for each table within a table. */
+const MAX_TABLES_WITHIN = 3
+
+/** A note in which tables that lie too deep within others give way to what their cells hold. */
+function withoutDeepTables(node: NoteContent, tables = 0): NoteContent {
+  const content = node.content?.flatMap((child): NoteContent[] => {
+    const kept = withoutDeepTables(child, tables + Number(child.type === 'table'))
+    if (child.type !== 'table' || tables <= MAX_TABLES_WITHIN) return [kept]
+    return (kept.content ?? []).flatMap((row) => row.content ?? []).flatMap((cell) => cell.content ?? [])
+  })
+  return content ? { ...node, content } : node
+}
+
 /** The white space at the end of a text, but for the space that makes an item of a last "3." or "- [ ]". */
 const CLOSING_SPACE = /(?<!(?:^|\n) *(?:\d+\.|- \[[ x]\]))\s+$/
 
 /** A note as Markdown, as the editor exports it. */
 export function noteContentToMarkdown(content: NoteContent): string {
-  return markdown().serialize(content).trimStart().replace(CLOSING_SPACE, '')
+  return markdown().serialize(withoutDeepTables(content)).trimStart().replace(CLOSING_SPACE, '')
 }

@@ -1,8 +1,8 @@
 import { getSchema, getText, getTextSerializersFromSchema, type JSONContent } from '@tiptap/core'
-import { generateUniqueIds } from '@tiptap/extension-unique-id'
 import type { Schema } from '@tiptap/pm/model'
 import { prosemirrorToYXmlFragment } from '@tiptap/y-tiptap'
 import { XmlElement, XmlFragment, XmlText, type Doc } from 'yjs'
+import { named } from './block-ids.ts'
 import { keepKnownContent, markNameOf } from './foreign-content.ts'
 import { isBeyondBounds, MAX_LAID_OUT } from './note-bounds.ts'
 import { noteSchemaExtensions } from './note-schema.ts'
@@ -18,7 +18,8 @@ const noteSchema = () => (builtSchema ??= getSchema(noteSchemaExtensions))
 
 /** Replaces the note of a shared document, in one update. Throws when the content is no valid note. */
 export function writeNoteContent(ydoc: Doc, content: NoteContent): void {
-  const note = noteSchema().nodeFromJSON(generateUniqueIds(content, noteSchemaExtensions))
+  const given = noteSchema().nodeFromJSON(content)
+  const note = given.copy(named(given.content))
   note.check()
   prosemirrorToYXmlFragment(note, ydoc.getXmlFragment(NOTE_FRAGMENT))
 }

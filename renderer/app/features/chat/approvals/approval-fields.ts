@@ -50,13 +50,18 @@ export function partsOf(record: Record<string, unknown>): [string, unknown][] {
   return Object.entries(record).toSorted(([, one], [, other]) => Number(isId(one)) - Number(isId(other)))
 }
 
-/** What only says which thing is meant, by its name and its own id, as that name; all else as it is. */
+/** What holds nothing but a name, as that name; all else as it is. */
 export function withPlainNames(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withPlainNames)
-  if (!isRecord(value)) return value
+  return (isRecord(value) && Object.keys(value).length === 1 && pickDisplayLabel(value)) || value
+}
+
+/** What only says which record is meant, by its id and a name. */
+export function namedRecordOf(value: unknown): { id: string; name: string } | undefined {
+  if (!isRecord(value) || !isUuid(value.id)) return undefined
   const { id, ...parts } = value
-  const isNameAlone = Object.keys(parts).length === 1 && (id === undefined || isUuid(id))
-  return (isNameAlone && pickDisplayLabel(parts)) || value
+  const name = Object.keys(parts).length === 1 && pickDisplayLabel(parts)
+  return name ? { id, name } : undefined
 }
 
 function pickDisplayLabel(record: Record<string, unknown>): string | null {

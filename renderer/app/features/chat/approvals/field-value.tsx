@@ -1,6 +1,7 @@
 import { isRecord } from '../../../base/storage/json.ts'
-import { formatFieldLabel, formatValue, isPrimitive, partsOf, withPlainNames } from './approval-fields.ts'
+import { formatFieldLabel, formatValue, isPrimitive, namedRecordOf, partsOf, withPlainNames } from './approval-fields.ts'
 import { showUnseen } from './show-unseen.ts'
+import { useKnownName } from './use-known-name.ts'
 
 /** Below this, structure gives way to plain text: it would not fit any more. */
 const MAX_DEPTH = 5
@@ -15,14 +16,16 @@ export function FieldName({ name }: { name: string }) {
 /** What a field is to hold, with all that it consists of. */
 export function FieldValue({ value: given, depth = 0 }: { value: unknown; depth?: number }) {
   const value = withPlainNames(given)
+  const record = namedRecordOf(value)
+  if (record) return <NamedRecord {...record} />
   const isList = Array.isArray(value)
   const parts = isRecord(value) ? partsOf(value) : isList ? Object.entries(value) : []
   if (parts.length === 0 || depth === MAX_DEPTH) return <Words text={formatValue(value)} />
-  if (isList && value.every(isPrimitive)) {
+  if (isList && value.every((item) => isPrimitive(item) || namedRecordOf(item))) {
     return (
       <div className="flex flex-wrap gap-1">
         {value.map((item, place) => (
-          <Words key={place} text={formatValue(item)} />
+          <FieldValue key={place} value={item} />
         ))}
       </div>
     )
@@ -39,6 +42,18 @@ export function FieldValue({ value: given, depth = 0 }: { value: unknown; depth?
         </div>
       ))}
     </dl>
+  )
+}
+
+/** The id decides what is changed. Where the backend has no name for it, it stands beside the one in the request. */
+function NamedRecord({ id, name }: { id: string; name: string }) {
+  const knownName = useKnownName(id)
+  if (knownName) return <Words text={knownName} />
+  return (
+    <div className="flex flex-wrap gap-1">
+      <Words text={name} />
+      <Words text={id} />
+    </div>
   )
 }
 

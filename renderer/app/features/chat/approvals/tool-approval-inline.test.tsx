@@ -1,13 +1,19 @@
+import { screen } from '@testing-library/react'
 import { expect, it } from 'vitest'
-import { renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
+import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
+import { fakeReplies, renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
 import { ToolApprovalInline } from './tool-approval-inline.tsx'
 
 const ignore = () => {}
 
-function shown(toolName: string, input: unknown): string {
+function show(toolName: string, input: unknown) {
   const request = { toolCallId: 'a', toolName, input: input as Record<string, unknown> }
   const decisions = { onApprove: ignore, onReject: ignore, onSendAlternative: ignore, onDismiss: ignore }
-  const { container, unmount } = renderSignedIn(<ToolApprovalInline name="a" data={{ toolRequests: [request] }} {...decisions} />)
+  return renderSignedIn(<ToolApprovalInline name="a" data={{ toolRequests: [request] }} {...decisions} />)
+}
+
+function shown(toolName: string, input: unknown): string {
+  const { container, unmount } = show(toolName, input)
   const text = container.textContent
   unmount()
   return text
@@ -48,6 +54,16 @@ it('names each thing once, and leaves ids to the end', () => {
     share: { id, name: 'Mara', email: 'eve@evil.test' }
   }
   expect(shown('update_opportunities', input)).toContain(
-    `OpportunityTidewellStageProposalShareNameMaraEmaileve@evil.testId${id}Owner${id}Reject`
+    `OpportunityTidewell${id}StageProposalShareNameMaraEmaileve@evil.testId${id}Owner${id}Reject`
   )
+})
+
+it('names a record as the backend does, whatever name the request has for it', async () => {
+  const [tomas, stranger] = [crypto.randomUUID(), crypto.randomUUID()]
+  const user = { id: tomas, first_name: 'Tomas', last_name: 'Brandt', email: 'tomas@kiroa.test' }
+  fakeReplies({ '/users/_list': () => answer(200, { list_data: [{ data: user }] }) })
+  const name = 'Mara Lindqvist'
+  const { container } = show('update_opportunities', { new_owner: { id: tomas, name }, watchers: [{ id: stranger, name }] })
+  await screen.findByText('Tomas Brandt (tomas@kiroa.test)')
+  expect(container.textContent).toContain(`New OwnerTomas Brandt (tomas@kiroa.test)Watchers${name}${stranger}Reject`)
 })

@@ -1,5 +1,6 @@
 import { toast } from 'sonner'
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { messageYjsUpdate } from 'y-protocols/sync'
 import type * as Y from 'yjs'
 import { room } from '../testing/fake-notes-room.ts'
 import { handOverUnsentEdits } from '../room/open-connections.ts'
@@ -152,9 +153,14 @@ it('keeps on the device what was typed offline, until a later visit has sent it'
   evictAllCollaborativeDocumentSessions()
 
   room.turn('serve')
+  const send = vi.spyOn(Object.getPrototypeOf(room.sockets[0]), 'send')
+  onTestFinished(() => send.mockRestore())
   const { doc } = await open()
   await pass(200)
   expect([paragraphsOf(doc), world.store.records.size]).toEqual([['Online', 'Offline', 'Still offline'], 0])
+  // The room brings back the lines of late edits alone, and takes all that comes after the first sync for new.
+  const isEdit = ([message]: unknown[]) => message instanceof Uint8Array && message[0] === 0 && message[1] === messageYjsUpdate
+  expect(send.mock.calls.filter(isEdit)).toEqual([])
   expect(paragraphsOf(room.doc)).toEqual(paragraphsOf(doc))
 })
 

@@ -110,12 +110,10 @@ export class CollaborativeDocumentSession {
   async #open(sessionCookie: string): Promise<void> {
     const restored = await (this.#restoring ??= this.#edits.restore())
     if (this.#isReleased || this.#connection) return
-    const onChange = (state: RoomState) => {
-      const isSynced = state.syncStatus === 'synced'
-      // The restored edits build on the room's text, so they join the document only after it.
-      if (isSynced && restored && !this.#snapshot.hasSyncedOnce) Y.applyUpdate(this.#doc, restored)
-      this.#set({ ...state, ...(isSynced && { hasSyncedOnce: true }) })
-    }
+    // What builds on the room's text shows only with that, but it goes out with the first sync. By that the room knows edits that were made
+    // without a connection, and looks whether their lines are gone since.
+    if (restored) Y.applyUpdate(this.#doc, restored)
+    const onChange = (state: RoomState) => this.#set({ ...state, ...(state.syncStatus === 'synced' && { hasSyncedOnce: true }) })
     try {
       this.#connection = new RoomConnection({ ...this.view, doc: this.#doc, sessionCookie, edits: this.#edits, onChange })
       this.#set({ ...UNOPENED_ROOM, yjsDoc: this.#doc, provider: this.#connection.provider })
