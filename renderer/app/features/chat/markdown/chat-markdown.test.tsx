@@ -43,7 +43,8 @@ it('shows none of the signs that mark a text while the text is still coming', ()
   const { container, rerender } = renderSignedIn(<ChatMarkdown text="" isStreaming />)
   for (let length = 1; length <= whole.indexOf('\n'); length++) {
     rerender(<ChatMarkdown text={whole.slice(0, length)} isStreaming />)
-    expect(plain.startsWith(container.textContent.trim()), container.textContent).toBe(true)
+    const shown = container.textContent.trim()
+    expect(shown).toBe(plain.slice(0, shown.length))
   }
   rerender(<ChatMarkdown text={whole} isStreaming />)
   expect(container.querySelector('pre')?.textContent).toBe('let a = 2 ** 3\n')
