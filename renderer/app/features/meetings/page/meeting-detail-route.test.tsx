@@ -152,6 +152,14 @@ it('shows the tabs only once it is known whether live insights stand before them
   expect(names.map(({ textContent }) => textContent)).toEqual(['Notes', 'Live insights', 'Summary'])
 })
 
+it('shows the other tabs when live insights do not answer', async () => {
+  vi.spyOn(liveInsights, 'useMeetingAssist').mockReturnValue(undefined)
+  views = [{ id: 'summary', template_id: DEFAULT_SUMMARY_TEMPLATE_ID, content: 'Text', current_history_id: '1' }]
+  open('a')
+  const tabs = within(await screen.findByRole('group', { name: 'Meeting content' }, { timeout: 10_000 })).getAllByRole('button')
+  expect(tabs.map(({ textContent }) => textContent)).toEqual(['Summary', 'Notes'])
+})
+
 it('shows a new note’s summary coming also beside live insights', async () => {
   vi.spyOn(liveInsights, 'useMeetingAssist').mockReturnValue({ status: 'ready' } as ReturnType<typeof liveInsights.useMeetingAssist>)
   const { history } = open(newNote())
