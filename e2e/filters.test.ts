@@ -435,6 +435,20 @@ describe('the filters of the past meetings', () => {
     expect(await button('Filters').boundingBox()).toEqual(before)
   })
 
+  it('are still there after a look at one of the meetings', async () => {
+    await addField('Title')
+    await chooseOperator('includes')
+    await type('Demo')()
+    await expectListed('bcd')
+    await page.keyboard.press('Escape')
+    await page.getByTestId('meeting-row-b').click()
+    await button('Back to home').click()
+    await expectListed('bcd')
+    await button('Title includes Demo').waitFor()
+    expect(await page.getByRole('dialog').count()).toBe(0)
+    await clearFilters()
+  })
+
   it('are tried on every type of field that the backend has', () => {
     const types = Object.values(meetingViewSchema.field_descriptors).map(
       ({ field_type, is_list }) => (is_list ? 'list of ' : '') + field_type

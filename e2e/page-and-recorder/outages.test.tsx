@@ -146,6 +146,16 @@ it('says once that a call is over whose last words are written down later', asyn
   expect(computer.autoStops).toEqual(['meeting_closed'])
 })
 
+it('moves no page for a connection that is there within two seconds', async () => {
+  const isSaid = () => screen.queryByText('The recording has no connection yet') !== null
+  computer.setOnline(false)
+  await computer.pressTakeNotes('call')
+  await pass(SECOND)
+  expect([computer.recordedMeeting.status, isSaid()]).toEqual(['starting', false])
+  await pass(2 * SECOND)
+  expect(isSaid()).toBe(true)
+})
+
 it('says why nothing more is heard for a call that never had a connection', async () => {
   const ends = vi.fn()
   recordingService.once('recording:unwanted', ends)

@@ -1,7 +1,7 @@
 import PartySocket from 'partysocket'
 import type { RoomTransportOptions } from '../transports/transport-options.ts'
 import { ConnectionAttempt, MAX_RECONNECT_RETRIES, type CloseDecision } from './connection-attempt.ts'
-import { createChatConnectionError, createConnectionAbandonedError } from './connection-errors.ts'
+import { CONNECTION_LOST, createChatConnectionError, createConnectionAbandonedError, NOT_CONNECTED } from './connection-errors.ts'
 import { Heartbeat, WS_OPEN_STATE } from './heartbeat.ts'
 import { msSince, type ChatTransportLogger } from './room-log.ts'
 import { isLocalHost } from './room-status.ts'
@@ -180,8 +180,9 @@ export class RoomConnection {
     const facts = { opened: attempt.getOpened(), outcome: kind, wasStreaming: this.#owner.isStreaming() }
     log.error('WS error', { ...this.#describeRetry(ws), ...facts, clientSessionId: options.getClientSessionId?.() })
     if (kind !== 'abort-setup-failed') return
-    this.teardownSocket(createChatConnectionError('WebSocket connection failed'))
-    this.#owner.onEnd(createChatConnectionError('WebSocket error'))
+    const error = createChatConnectionError(NOT_CONNECTED)
+    this.teardownSocket(error)
+    this.#owner.onEnd(error)
   }
 
   #handleClose(ws: PartySocket, attempt: ConnectionAttempt, event: CloseEvent): void {
@@ -205,18 +206,17 @@ export class RoomConnection {
   }
 
   #carryOut(decision: CloseDecision, ws: PartySocket, { code, reason }: CloseEvent): void {
-    const { log, party } = this.#owner
+    const { log } = this.#owner
     const close = { ...this.#describeRetry(ws), closeCode: code, closeReason: reason || null }
-    const earlyClose = party === 'agent' ? `WebSocket closed before open (code ${code}${reason ? `: ${reason}` : ''})` : undefined
     const end = (message?: string) => {
-      this.teardownSocket(createConnectionAbandonedError(earlyClose))
+      this.teardownSocket(createConnectionAbandonedError())
       this.#owner.onEnd(message === undefined ? undefined : createChatConnectionError(message))
     }
     switch (decision.kind) {
       case 'stale':
         return
       case 'resync-fallback':
-        return end('Connection lost. Resync was required but did not start. Please try again.')
+        return end(CONNECTION_LOST)
       case 'keep-alive':
         log.info('Stream kept alive for deferred tool continuation', { chatId: this.connectedRoomId })
         return this.teardownSocket()
@@ -226,9 +226,7 @@ export class RoomConnection {
       }
       case 'abort-retries-exhausted':
         log.warn('WS reconnect failed', { ...close, reason: decision.reason, durationMs: decision.durationMs })
-        return end(
-          decision.wasPreOpen ? "Couldn't connect. Please try again." : 'Connection lost. Your message may be incomplete. Please try again.'
-        )
+        return end(decision.wasPreOpen ? NOT_CONNECTED : CONNECTION_LOST)
       case 'teardown-silent':
         return end()
     }

@@ -8,6 +8,7 @@ import {
   type ChatRoomFrame,
   type UserMessageFrame
 } from '../model/index.ts'
+import { NOT_CONNECTED } from '../room/connection-errors.ts'
 import { extractErrorCode, readableErrorText } from '../turns/error-chunks.ts'
 import type { Turn } from '../turns/turn.ts'
 import { convertLastMessage, createMessageRequestId } from '../turns/user-message.ts'
@@ -43,7 +44,7 @@ export class PartyKitAgentTransport extends RoomTransport<AgentTransportOptions>
       if (this.turn === turn) await this.connection.connectWebSocket(roomId)
       if (this.turn !== turn) return
       const frame: UserMessageFrame = { type: AGENT_WS_MESSAGE_TYPE.USER_MESSAGE, payload }
-      if (!this.connection.send(frame)) throw new Error('WebSocket not connected')
+      if (!this.connection.send(frame)) throw new Error(NOT_CONNECTED)
       turn.enter('waiting')
       this.log.info('Agent user prompt sent', this.describe())
     })

@@ -153,15 +153,12 @@ describe('the connection', () => {
     expect([chat.error?.message, room.dials.length]).toEqual(["Couldn't connect. Please try again.", 5])
   })
 
-  test.each([
-    [1006, 'Connection lost. Your message may be incomplete. Please try again.'],
-    [4409, 'Connection lost. Resync was required but did not start. Please try again.']
-  ])('a room that closes with %i and stays away ends the turn', async (code, text) => {
+  test.each([1006, 4409])('a room that closes with %i and stays away ends the turn', async (code) => {
     const { room, chat } = await answering()
     room.isReachable = false
     await room.hangUp(code)
     await pass(60_000)
-    expect([chat.error?.message, vi.getTimerCount()]).toEqual([text, 0])
+    expect([chat.error?.message, vi.getTimerCount()]).toEqual(['Connection lost. Your message may be incomplete. Please try again.', 0])
   })
 
   test('a silent peer is left after two missed pongs, and the question goes out again until its answer begins', async () => {
@@ -412,14 +409,14 @@ describe('a resync', () => {
     for (let times = 0; times < 3; times++) await room.send(resync('gap_detected'))
     expect(chat.status).toBe('submitted')
     await room.send(resync('gap_detected'))
-    expect(chat.error?.message).toBe('Connection lost. Resync failed; please refresh the chat.')
+    expect(chat.error?.message).toBe('Connection lost. Your message may be incomplete. Please try again.')
   })
 
   test('that cannot read the history leaves the messages', async () => {
     const { room, chat } = await answering()
     room.readHistory = () => Promise.reject(new Error('500'))
     await room.send(resync('gap_detected'))
-    expect([room.texts, chat.error?.message]).toEqual([['Q', 'Half'], 'Connection lost. Resync failed; please refresh the chat.'])
+    expect([room.texts, chat.error?.message]).toEqual([['Q', 'Half'], 'Connection lost. Your message may be incomplete. Please try again.'])
   })
 
   test('ends a turn whose run has died without a last frame', async () => {

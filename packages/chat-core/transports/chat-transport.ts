@@ -11,7 +11,7 @@ import {
   type UIMessage,
   type UserMessageFrame
 } from '../model/index.ts'
-import { createChatConnectionError } from '../room/connection-errors.ts'
+import { createChatConnectionError, NOT_CONNECTED } from '../room/connection-errors.ts'
 import type { LogAttributes } from '../room/room-log.ts'
 import { isChunk } from '../turns/chunk-kinds.ts'
 import { extractErrorCode } from '../turns/error-chunks.ts'
@@ -90,7 +90,7 @@ export class PartyKitChatTransport extends RoomTransport<ChatTransportOptions> {
       if (isOver()) return
       // A stop without a name has gone out before the question, and must not go out again after it.
       this.#settleStop(requestId)
-      if (!this.connection.send(frame)) throw createChatConnectionError('WebSocket not connected')
+      if (!this.connection.send(frame)) throw createChatConnectionError(NOT_CONNECTED)
       this.owed.pendingUserMessage = frame
       turn.enter('waiting')
       if (turnSocketPreOpened) this.connection.heartbeat.probe()

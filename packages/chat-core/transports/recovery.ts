@@ -8,7 +8,7 @@ import {
   type BackendChatMessage,
   type ChatRoomFrame
 } from '../model/index.ts'
-import { createChatConnectionError } from '../room/connection-errors.ts'
+import { CONNECTION_LOST, createChatConnectionError } from '../room/connection-errors.ts'
 import type { RoomConnection } from '../room/room-connection.ts'
 import type { ChatTransportLogger, LogAttributes } from '../room/room-log.ts'
 import type { StreamStatus } from '../room/room-status.ts'
@@ -154,7 +154,7 @@ export class Recovery {
     this.#runResync(reason, isCurrent).catch((error: unknown) => {
       if (!isCurrent()) return
       log.error(texts.log.resyncFailed, { reason, error: error instanceof Error ? error.message : error })
-      fail(createChatConnectionError(texts.resyncFailed))
+      fail(createChatConnectionError(CONNECTION_LOST))
     })
   }
 
@@ -168,7 +168,7 @@ export class Recovery {
     const sinks = options.hydrationSinks
     if (!readHistory || !sinks) {
       log.error(texts.log.resyncWithoutOptions)
-      return owner.fail(createChatConnectionError(texts.resyncNotAvailable))
+      return owner.fail(createChatConnectionError(CONNECTION_LOST))
     }
 
     // The room is asked first: a reply that ends between the two requests is then whole in the history.
@@ -234,8 +234,7 @@ export class Recovery {
 
   #endTurn(outcome: 'complete' | 'follow' | 'lost', roomId: string): void {
     const { party, texts, log, connection, ...owner } = this.#owner
-    if (outcome === 'lost')
-      return owner.fail(createChatConnectionError('Connection lost. Your message may be incomplete. Please try again.'))
+    if (outcome === 'lost') return owner.fail(createChatConnectionError(CONNECTION_LOST))
     if (owner.getTurn()) {
       log.info(texts.log.resyncFinalized, owner.describe())
       owner.complete()

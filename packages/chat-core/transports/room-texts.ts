@@ -1,8 +1,6 @@
-/** Where the two transports use different words for the same thing: two errors that the user reads, and lines of the log. */
+/** Where the two transports use different words for the same thing: lines of the log. */
 export const ROOM_TEXTS = {
   chat: {
-    resyncNotAvailable: 'Connection lost. Resync not available; please refresh the chat.',
-    resyncFailed: 'Connection lost. Resync failed; please refresh the chat.',
     log: {
       roomKey: 'chatId',
       parseError: 'WS parse error',
@@ -17,8 +15,6 @@ export const ROOM_TEXTS = {
     }
   },
   agent: {
-    resyncNotAvailable: 'Connection lost. Resync not available; please refresh.',
-    resyncFailed: 'Connection lost. Resync failed; please refresh.',
     log: {
       roomKey: 'roomId',
       parseError: 'Agent WS parse error',

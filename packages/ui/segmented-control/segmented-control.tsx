@@ -17,7 +17,7 @@ export interface SegmentedControlSegment {
   reasonAsTooltip?: boolean
 }
 
-const controlVariants = cva('relative flex w-fit items-center rounded-lg bg-tertiary p-1 shadow-xs', {
+const controlVariants = cva('relative flex w-fit items-center rounded-lg bg-tertiary p-1 shadow-xs dark:bg-navigation', {
   variants: {
     size: { xs: 'h-6', sm: 'h-8', default: 'h-9', md: 'h-12', lg: 'h-10', xl: 'h-16' },
     variant: { default: '', outlined: 'inset-ring inset-ring-(--border-default)' },
@@ -89,7 +89,7 @@ export function SegmentedControl({
     <div ref={control} className={cn(controlVariants({ size, variant, disabled }), className)} {...props}>
       <span
         aria-hidden
-        className="absolute inset-y-1 left-0 rounded-md bg-primary shadow-xs transition-[width,translate] duration-200 ease-out"
+        className="absolute inset-y-1 left-0 rounded-md bg-primary shadow-xs transition-[width,translate] dark:bg-tertiary duration-200 ease-out"
         style={{ width: highlight.width, translate: highlight.offset }}
       />
       {segments.map((segment) => (

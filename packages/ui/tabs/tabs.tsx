@@ -12,7 +12,7 @@ const UNDERLINE = 'items-end gap-6 inset-shadow-[0_-1px_0_var(--border-default)]
 const listVariants = cva('flex w-full items-center justify-start overflow-x-auto text-secondary [scrollbar-width:none]', {
   variants: {
     variant: {
-      default: 'rounded-lg bg-tertiary p-1',
+      default: 'rounded-lg bg-tertiary p-1 dark:bg-navigation',
       underlined: UNDERLINE,
       compact: cn(UNDERLINE, 'w-fit')
     },
@@ -39,7 +39,8 @@ const triggerVariants = cva(
   {
     variants: {
       variant: {
-        default: 'rounded-md data-[state=active]:bg-primary data-[state=active]:text-primary data-[state=active]:shadow-sm',
+        default:
+          'rounded-md data-[state=active]:bg-primary data-[state=active]:text-primary data-[state=active]:shadow-sm dark:data-[state=active]:bg-tertiary',
         underlined:
           'justify-start border-b-2 border-transparent text-start data-[state=active]:border-(--background-dark) data-[state=active]:text-primary',
         compact: 'border-b-2 border-transparent data-[state=active]:border-button-default-default'

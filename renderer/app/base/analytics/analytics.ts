@@ -2,7 +2,7 @@ import type { PostHogConfig, PostHogInterface } from 'posthog-js'
 import { getAnalyticsStaticContext, setAnalyticsClient, withAnalyticsClient } from '#packages/openapi-client/index.ts'
 import type { AuthSession } from '#shared/session/auth-session.ts'
 import { detach } from '../error-reporting/detach.ts'
-import { followFeatureFlags, requestFeatureFlags } from '../feature-flags/feature-flag-values.ts'
+import { followFeatureFlags, goOnWithoutFeatureFlags, requestFeatureFlags } from '../feature-flags/feature-flag-values.ts'
 import { pageSettings } from '../page-settings.ts'
 import { pageShown } from '../time/page-shown.ts'
 import { sanitizeSdkCapture } from './sanitize-capture.ts'
@@ -27,7 +27,7 @@ export function initPostHog(): void {
   if (isInitialized) return
   isInitialized = true
   const { analyticsKey, analyticsHost } = pageSettings
-  if (!analyticsKey || !analyticsHost) return setAnalyticsClient(undefined)
+  if (!analyticsKey || !analyticsHost) return goOnWithoutClient()
   detach(loadClient(analyticsKey, analyticsHost), 'start product analytics')
 }
 
@@ -43,8 +43,13 @@ async function loadClient(key: string, host: string): Promise<void> {
     setAnalyticsClient(posthog)
   } catch (error) {
     console.warn('Product analytics could not be started:', error)
-    setAnalyticsClient(undefined)
+    goOnWithoutClient()
   }
+}
+
+function goOnWithoutClient(): void {
+  setAnalyticsClient(undefined)
+  goOnWithoutFeatureFlags()
 }
 
 function clientSettings(host: string): Partial<PostHogConfig> {

@@ -13,7 +13,10 @@ interface FlagValue {
 
 type FlagValues = ReadonlyMap<FeatureFlag, FlagValue>
 
-/** The flags of whoever is signed in; undefined until they have come. Those from before a reload hold on, be it through an outage. */
+/**
+ * The flags of whoever is signed in; undefined until they have come, and none of them where they can't be had now. Those from before a
+ * reload hold on, be it through an outage.
+ */
 let values = restoreValues()
 const listeners = new Set<() => void>()
 let latestLoad = 0
@@ -32,6 +35,11 @@ export function setFeatureFlagValues(next: FlagValues | undefined): void {
   values = next
   storeText(sessionStorage, STORAGE_KEY, JSON.stringify(next && [...next]) ?? '')
   for (const listener of listeners) listener()
+}
+
+/** Nobody has to wait for them. */
+export function goOnWithoutFeatureFlags(): void {
+  if (!values) setFeatureFlagValues(new Map())
 }
 
 /** Keeps the values up to date from now on. */
@@ -60,6 +68,7 @@ async function loadFeatureFlags(client: PostHog): Promise<void> {
     isLoading = false
     setFeatureFlagValues(readValues(client))
   } else {
+    goOnWithoutFeatureFlags()
     setTimeout(() => load === latestLoad && detach(loadFeatureFlags(client), 'load the feature flags'), RETRY_DELAY_MS)
   }
 }

@@ -8,6 +8,11 @@ export function useFeatureFlag(flag: FeatureFlag): boolean | undefined {
   return useSyncExternalStore(subscribeToFeatureFlags, () => getFeatureFlagValues()?.get(flag)?.isEnabled)
 }
 
+/** Whether they can still come in a moment. */
+export function useAreFeatureFlagsAwaited(): boolean {
+  return useSyncExternalStore(subscribeToFeatureFlags, () => getFeatureFlagValues() === undefined)
+}
+
 /** The data that the service attaches to a flag, as it came. */
 export function useFeatureFlagPayload(flag: FeatureFlag): JsonType | undefined {
   return useSyncExternalStore(subscribeToFeatureFlags, () => getFeatureFlagValues()?.get(flag)?.payload)

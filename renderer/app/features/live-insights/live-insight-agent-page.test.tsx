@@ -9,6 +9,7 @@ import { FeatureFlag } from '../../base/feature-flags/feature-flag.ts'
 import { setFeatureFlagValues } from '../../base/feature-flags/feature-flag-values.ts'
 import { answer } from '../../base/testing/fake-desktop-bridge.ts'
 import { renderSignedIn } from '../../base/testing/signed-in-page.tsx'
+import { useActiveRecordingStore } from '../recording/state/active-recording-store.ts'
 import { useRecordingStore } from '../recording/state/recording-store.ts'
 import { clearLiveInsightsState } from './clear-live-insights-state.ts'
 import { LiveInsightAgentPage } from './live-insight-agent-page.tsx'
@@ -118,6 +119,21 @@ it('follows the recording without drawing its host anew for a view', async () =>
     [[{}, { revision: 2 }]],
     []
   ])
+})
+
+it('offers a recording’s insights from its start on, also of a meeting that was looked at before and had none', async () => {
+  const { container } = await show(aView(1, 'completed'))
+  expect(container.textContent).toBe('')
+  act(() => useActiveRecordingStore.getState().setStarting({ meetingId: 'm1', startedAt: 0, action: 'start' }))
+  screen.getByText('Getting the live view ready…')
+  act(() => {
+    useRecordingStore.setState({ status: 'synced', meetingId: 'm1', sessionId: 's1' })
+    useActiveRecordingStore.getState().reset()
+  })
+  screen.getByText('Getting the live view ready…')
+  serve(feedOf(2, 'running', anItem('a')))
+  await pass(4000)
+  screen.getByText('About a')
 })
 
 it('sends one review for two clicks, and still shows it after the cache has dropped the view', async () => {

@@ -20,7 +20,8 @@ type PendingActions = ReadonlyMap<string, ItemAction>
 
 /** What the agents that follow a meeting have found so far, and the way to review it. */
 export interface LiveInsightAgentModel {
-  status: 'loading' | 'ready'
+  /** "early" when nobody had recorded the meeting yet: a recording brings the agents. */
+  status: 'loading' | 'early' | 'ready'
   view: LiveInsightAgentsView | null
   pending: PendingActions
   /** Why the last review did not go through. */
@@ -80,11 +81,14 @@ export function useLiveInsightAgentView(meetingId: string | null): LiveInsightAg
 
   if (backend === null) return null
   const common = {
+    view: null,
+    pending: NO_PENDING,
     notice: notice?.meetingId === meetingId ? notice.kind : null,
     reconnecting: synced?.state.reconnecting ?? false,
     act,
     dismissNotice: () => setNotice(undefined)
   }
-  if (data === undefined) return common.reconnecting ? null : { status: 'loading', view: null, pending: NO_PENDING, ...common }
-  return view?.agents.length ? { status: 'ready', view, pending, ...common } : null
+  if (data === undefined) return common.reconnecting ? null : { ...common, status: 'loading' }
+  if (view?.agents.length) return { ...common, status: 'ready', view, pending }
+  return view && !view.isLive ? { ...common, status: 'early' } : null
 }

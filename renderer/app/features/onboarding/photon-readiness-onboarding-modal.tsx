@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { Button } from '#packages/ui/index.ts'
 import { storeText } from '../../base/storage/page-storage.ts'
+import { useImessageSetupState } from '../texts/connection/use-imessage-setup-state.ts'
 import { useConsumeImessageSetupResume } from '../texts/imessage-setup-resume.ts'
 import { markImessageOnboardingSkipped } from '../texts/setup-markers.ts'
 import { ImessageSetupChecklist } from '../texts/setup/imessage-setup-checklist.tsx'
@@ -16,11 +17,12 @@ const markSeen = () => storeText(localStorage, PHOTON_READINESS_ONBOARDING_SEEN_
 /** Offers the setup of the text sync. */
 export function PhotonReadinessOnboardingModal({ onComplete }: { onComplete: () => void }) {
   const isResumed = useConsumeImessageSetupResume()
+  const isFinished = useImessageSetupState().kind === 'connected'
   const report = useRef<SetupReport>({})
   const isOver = useRef(false)
   useEffect(() => trackOnboardingStepViewed({ step }), [])
 
-  function skip(): void {
+  function leave(): void {
     if (isOver.current) return
     isOver.current = true
     const outcome = toOutcome(report.current)
@@ -38,8 +40,9 @@ export function PhotonReadinessOnboardingModal({ onComplete }: { onComplete: () 
       description="Sync texts with your CRM contacts. It takes about a minute, and you can do it later in Settings → iMessage."
       width="wide"
       footer={
-        <Button variant="ghost" onClick={skip}>
-          Skip
+        // What is finished isn't skipped.
+        <Button variant={isFinished ? 'default' : 'ghost'} onClick={leave}>
+          {isFinished ? 'Continue' : 'Skip'}
         </Button>
       }
     >

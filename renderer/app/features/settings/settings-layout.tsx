@@ -24,6 +24,21 @@ export function SettingsPageShell({ title, description, isLoading = false, child
   )
 }
 
+let servedVisit: unknown
+
+/**
+ * Brings the row or section that a link or the search has led to into view, and marks it for a moment.
+ * The router looks for it too early where its page is still loading.
+ */
+function showIfSought(row: HTMLElement | null): void {
+  if (!row?.id || !location.hash.endsWith(`#${row.id}`) || history.state === servedVisit) return
+  // Only once: the row may come anew while the user reads another one.
+  servedVisit = history.state
+  row.dataset.sought = ''
+  // The heading of a long section stays in sight.
+  row.scrollIntoView({ block: row.offsetHeight < innerHeight / 2 ? 'center' : 'start' })
+}
+
 interface SettingsSectionProps {
   /** Lets links and scripts go straight to the section. */
   id?: string
@@ -35,7 +50,12 @@ interface SettingsSectionProps {
 /** Settings that belong together, on one card. */
 export function SettingsSection({ id, title, description, children }: SettingsSectionProps) {
   return (
-    <section id={id} tabIndex={id ? -1 : undefined} className="flex flex-col gap-2 outline-none">
+    <section
+      ref={showIfSought}
+      id={id}
+      tabIndex={id ? -1 : undefined}
+      className="flex scroll-mt-4 flex-col gap-2 outline-none data-sought:animate-[pulse_0.7s_2]"
+    >
       {title && <h2 className="text-small font-medium">{title}</h2>}
       {description && <p className="text-table-cell text-secondary">{description}</p>}
       <div className="divide-y rounded-container border">{children}</div>
@@ -57,20 +77,6 @@ interface SettingsRowProps {
   /** A line above the row, where the rows around it have none. */
   divider?: boolean
   children?: ReactNode
-}
-
-let servedVisit: unknown
-
-/**
- * Brings the row that a link or the search has led to into view, and marks it for a moment.
- * The router looks for it too early where its page is still loading.
- */
-function showIfSought(row: HTMLDivElement | null): void {
-  if (!row?.id || !location.hash.endsWith(`#${row.id}`) || history.state === servedVisit) return
-  // Only once: the row may come anew while the user reads another one.
-  servedVisit = history.state
-  row.dataset.sought = ''
-  row.scrollIntoView({ block: 'center' })
 }
 
 export function SettingsRow({ id, title, description, leading, action, alignTop = false, divider = false, children }: SettingsRowProps) {

@@ -5,6 +5,7 @@ import { NOTIFICATION_PREFERENCES_QUERY_KEY } from '../../base/preferences/notif
 import { LAST_SESSION_KEY } from '../../base/session/load-session.ts'
 import type { LeavingSteps } from '../../base/session/use-auth.ts'
 import { clearFastMeetingQAChatState } from '../../features/chat-state/clear-fast-meeting-qa-chat-state.ts'
+import { usePastMeetingsFilterStore } from '../../features/home/past/past-meetings-filter-store.ts'
 import { clearLiveInsightsState } from '../../features/live-insights/clear-live-insights-state.ts'
 import { useRecentlyViewedMeetingsStore } from '../../features/meeting-records/recently-viewed/recently-viewed-meetings-store.ts'
 import { evictAllCollaborativeDocumentSessions } from '../../features/notes/documents/document-sessions.ts'
@@ -25,6 +26,7 @@ export const performAuthReset: LeavingSteps['performAuthReset'] = (reason, showS
     evictAllCollaborativeDocumentSessions,
     evictAllLocalNoteDrafts,
     forgetWhatIsTypedAhead,
+    () => usePastMeetingsFilterStore.setState(usePastMeetingsFilterStore.getInitialState()),
     () => clearLiveInsightsState(queryClient),
     () => clearImessageRendererState(queryClient, localStorage),
     () => queryClient.removeQueries({ queryKey: NOTIFICATION_PREFERENCES_QUERY_KEY }),

@@ -35,3 +35,24 @@ it.each([
   expect(fireEvent.click(screen.getByText('Go'), keys)).toBe(false)
   expect(openExternal.mock.calls.flat()).toEqual(opened)
 })
+
+it('shows none of the signs that mark a text while the text is still coming', () => {
+  const whole =
+    'Hello. **The price** is *lower*, see [the mail](https://a.test/b) and `npm start`.\n\n- **One**\n\n```\nlet a = 2 ** 3\n```\n'
+  const plain = 'Hello. The price is lower, see the mail and npm start.'
+  const { container, rerender } = renderSignedIn(<ChatMarkdown text="" isStreaming />)
+  for (let length = 1; length <= whole.indexOf('\n'); length++) {
+    rerender(<ChatMarkdown text={whole.slice(0, length)} isStreaming />)
+    const shown = container.textContent.trim()
+    expect(shown).toBe(plain.slice(0, shown.length))
+  }
+  rerender(<ChatMarkdown text={whole} isStreaming />)
+  expect(container.querySelector('pre')?.textContent).toBe('let a = 2 ** 3\n')
+  expect([...container.querySelectorAll('strong, em, a, p code')].map(({ textContent }) => textContent)).toEqual([
+    'The price',
+    'lower',
+    'the mail',
+    'npm start',
+    'One'
+  ])
+})

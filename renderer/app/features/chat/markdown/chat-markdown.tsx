@@ -5,7 +5,7 @@ import type { InlineCitation } from '../pipeline/inline-citation.ts'
 import { ChatCitation } from './chat-citation.tsx'
 import { ChatMarkdownLink } from './chat-markdown-link.tsx'
 import { citationTag, injectCitationMarkup } from './citation-markup.ts'
-import { splitSettledBlocks } from './split-settled-blocks.ts'
+import { splitStreamedText } from './split-streamed-text.ts'
 
 const LINKS = { a: ChatMarkdownLink }
 const NO_CITATIONS: InlineCitation[] = []
@@ -26,7 +26,7 @@ export function ChatMarkdown({ text, citations = NO_CITATIONS, isStreaming = fal
   return (
     <CitationsContext value={citations}>
       <div className="markdown">
-        {(isStreaming ? splitSettledBlocks(marked) : [marked]).map((piece, place) => (
+        {(isStreaming ? splitStreamedText(marked) : [marked]).map((piece, place) => (
           <Piece key={place} text={piece} {...markers} />
         ))}
       </div>

@@ -16,9 +16,9 @@ interface PastMeetingsHeadingProps {
   onFilterChange(filter: RegularFilterValue): void
 }
 
-/** The line above the past meetings. Until somebody presses the filter's button, that button is all there is of the filters. */
+/** The line above the past meetings. Without a filter, and until somebody presses its button, that button is all there is of the filters. */
 export function PastMeetingsHeading({ title, scopeControl, filter, onFilterChange }: PastMeetingsHeadingProps) {
-  const [isWanted, setIsWanted] = useState(false)
+  const [isWanted, setIsWanted] = useState(filter.elements.length > 0)
   const heading = <SectionTitle id="past-meetings-title" title={title} />
   return (
     <Suspense>

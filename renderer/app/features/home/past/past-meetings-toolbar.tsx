@@ -3,6 +3,7 @@ import { useConversationListSchema } from '../../filters/meeting-fields/use-conv
 import type { RegularFilterValue } from '../../filters/model/regular-filter.ts'
 import { RegularFilterProvider, useRegularFilter } from '../../filters/regular/regular-filter-provider.tsx'
 import { ListViewToolbar } from '../../filters/toolbar/list-view-toolbar.tsx'
+import { usePastMeetingsFilterStore } from './past-meetings-filter-store.ts'
 
 const TIME_ZONE = Intl.DateTimeFormat().resolvedOptions().timeZone
 
@@ -13,10 +14,12 @@ interface PastMeetingsToolbarProps {
   onFilterChange(filter: RegularFilterValue): void
 }
 
-/** The filters of the past meetings. It comes when their button is first pressed, and so begins with its picker open. */
+/** The filters of the past meetings. Unless some are set already, it comes with a press on their button, and so with its picker open. */
 export function PastMeetingsToolbar({ heading, scopeControl, filter, onFilterChange }: PastMeetingsToolbarProps) {
   const { filterFields, isLoading, isUnavailable } = useConversationListSchema()
-  const [isPickerOpen, setIsPickerOpen] = useState(true)
+  const [isPickerOpen, setIsPickerOpen] = useState(filter.elements.length === 0)
+  const visible = usePastMeetingsFilterStore(({ isRowVisible }) => isRowVisible)
+  const onVisibleChange = (isRowVisible: boolean) => usePastMeetingsFilterStore.setState({ isRowVisible })
   return (
     <RegularFilterProvider fields={filterFields} value={filter} onChange={onFilterChange} readOnly={isUnavailable} timezone={TIME_ZONE}>
       <RoomForFilters>
@@ -25,7 +28,12 @@ export function PastMeetingsToolbar({ heading, scopeControl, filter, onFilterCha
           isLoading={isLoading}
           disabled={isUnavailable}
           beforeControls={heading}
-          filterProps={{ popoverAlign: 'end', open: isPickerOpen, onOpenChange: setIsPickerOpen }}
+          filterProps={{
+            popoverAlign: 'end',
+            open: isPickerOpen,
+            onOpenChange: setIsPickerOpen,
+            detailsVisibility: { visible, onVisibleChange }
+          }}
           afterControls={scopeControl}
         />
       </RoomForFilters>
@@ -41,6 +49,7 @@ function RoomForFilters({ children }: { children: ReactNode }) {
   const toolbar = useRef<HTMLDivElement>(null)
   const count = useRegularFilter('RoomForFilters').filter.elements.length
   const hasFilters = count > 0
+  const placedCount = useRef(count)
   useLayoutEffect(() => {
     const page = toolbar.current!.closest('[data-scroll-restoration-id]')
     if (!hasFilters || !page) return
@@ -48,7 +57,9 @@ function RoomForFilters({ children }: { children: ReactNode }) {
     return () => void (page.scrollTop = Math.min(page.scrollTop, before))
   }, [hasFilters])
   useLayoutEffect(() => {
-    if (count > 0) toolbar.current!.scrollIntoView({ block: 'nearest' })
+    // Whoever comes back to filters stays where the page was left.
+    if (count > 0 && count !== placedCount.current) toolbar.current!.scrollIntoView({ block: 'nearest' })
+    placedCount.current = count
   }, [count])
   return (
     <div ref={toolbar} className="scroll-mt-2 scroll-mb-64">

@@ -1,5 +1,5 @@
 import { useNavigate } from '@tanstack/react-router'
-import { lazy, useCallback, useMemo, useState, type ReactNode } from 'react'
+import { lazy, useCallback, useMemo, type ReactNode } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { buildConversationControlFilters } from '#packages/list-filter/index.ts'
 import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
@@ -20,6 +20,7 @@ import { EmptyMeetingsState, ErrorMeetingsState } from './list-states.tsx'
 import { LoadMoreSentinel } from './load-more-sentinel.tsx'
 import { mergeMeetings } from './merge-meetings.ts'
 import { PastDays } from './past-days.tsx'
+import { usePastMeetingsFilterStore } from './past-meetings-filter-store.ts'
 import { PastMeetingsHeading } from './past-meetings-heading.tsx'
 import { UnsyncedDrafts } from './unsynced-drafts.tsx'
 
@@ -43,7 +44,8 @@ interface PastMeetingsProps extends Pick<PastMeetingListOptions, 'additionalANDF
 
 /** The past meetings, newest day first. More of them load as the user scrolls. */
 export function PastMeetings({ title, scopeControl, ...list }: PastMeetingsProps) {
-  const [filter, setFilter] = useState<RegularFilterValue>({ type: 'root', operator: 'AND', elements: [] })
+  const { filter } = usePastMeetingsFilterStore()
+  const setFilter = (next: RegularFilterValue) => usePastMeetingsFilterStore.setState({ filter: next })
   const controlFilters = buildConversationControlFilters(filter, '')
   return (
     <>

@@ -80,7 +80,8 @@ export function ChecklistLayout({ view, checklists, feeds, notices, ...review }:
           role="region"
           aria-label={feed?.title ?? selected?.slot.label}
           tabIndex={0}
-          className="rounded-lg border outline-none focus-visible:inset-ring-2 focus-visible:inset-ring-(--border-focus) md:overflow-y-auto"
+          // The scroll bar ends before the round corners.
+          className="rounded-lg border outline-none focus-visible:inset-ring-2 focus-visible:inset-ring-(--border-focus) md:overflow-y-auto [&::-webkit-scrollbar-track]:my-2"
         >
           {feed && <LiveInsightAgentFeedPanel agent={feed} canEdit={view.canEdit} headingLevel={3} showHeading={false} {...review} />}
           {selected && <LiveInsightAgentSlotDetail slot={selected.slot} {...review} />}

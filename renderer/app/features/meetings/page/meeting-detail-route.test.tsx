@@ -1,11 +1,12 @@
 import { QueryClientProvider } from '@tanstack/react-query'
 import { createMemoryHistory, createRootRoute, createRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { queryClient } from '#packages/openapi-client/index.ts'
 import type { Meeting, NoteView } from '#packages/openapi-client/operations/index.ts'
 import type { ApiFetchRequest, ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
+import { setFeatureFlagValues } from '../../../base/feature-flags/feature-flag-values.ts'
 import type { DesktopSession } from '../../../base/session/desktop-session.ts'
 import { SessionProvider } from '../../../base/session/session-provider.tsx'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
@@ -48,6 +49,7 @@ let answers: Record<string, () => ApiFetchResponse | Promise<ApiFetchResponse>>
 const noteDraft = { load: async () => null, save: vi.fn(), delete: vi.fn(), listUnsent: async () => [] }
 
 beforeEach(() => {
+  setFeatureFlagValues(new Map())
   meeting = PAST
   views = []
   noteDraft.save.mockResolvedValue({ success: true })
@@ -134,6 +136,28 @@ it('goes from the notes to the quick take and on to the summary when one is aske
   await refetchAll()
   await screen.findByText('summary of a')
   expect(useSummaryGenerationStore.getState().requestedAtByMeetingId).toEqual({})
+})
+
+it('shows the tabs only once it is known whether live insights stand before them', async () => {
+  const assist = vi.spyOn(liveInsights, 'useMeetingAssist').mockReturnValue(undefined)
+  const tabs = () => screen.queryAllByRole('button', { pressed: true }).length
+  views = [{ id: 'summary', template_id: DEFAULT_SUMMARY_TEMPLATE_ID, content: 'Text', current_history_id: '1' }]
+  open('a')
+  await screen.findByText('summary of a')
+  await act(() => wait(500))
+  expect(tabs()).toBe(0)
+  assist.mockReturnValue({ status: 'ready' } as ReturnType<typeof liveInsights.useMeetingAssist>)
+  act(() => useMeetingTabPreferenceStore.getState().rememberTab('acme:ann', 'summary'))
+  const names = within(await screen.findByRole('group', { name: 'Meeting content' })).getAllByRole('button')
+  expect(names.map(({ textContent }) => textContent)).toEqual(['Notes', 'Live insights', 'Summary'])
+})
+
+it('shows the other tabs when live insights do not answer', async () => {
+  vi.spyOn(liveInsights, 'useMeetingAssist').mockReturnValue(undefined)
+  views = [{ id: 'summary', template_id: DEFAULT_SUMMARY_TEMPLATE_ID, content: 'Text', current_history_id: '1' }]
+  open('a')
+  const tabs = within(await screen.findByRole('group', { name: 'Meeting content' }, { timeout: 10_000 })).getAllByRole('button')
+  expect(tabs.map(({ textContent }) => textContent)).toEqual(['Summary', 'Notes'])
 })
 
 it('shows a new note’s summary coming also beside live insights', async () => {

@@ -41,9 +41,9 @@ export function useCollaborativeDocumentManager({ noteId, viewId: givenViewId }:
 
   function currentError(): string | null {
     if (snapshot.error) return snapshot.error
-    if (choice.isMissing) return translate('desktop:notes.noView', 'No valid view ID found for note')
+    if (choice.isMissing) return translate('desktop:notes.noView', 'This note could not be opened')
     // A refresh that failed means nothing while there is a cookie to try: the room says whether it still holds.
-    return hasCookieFailed && !sessionCookie ? translate('desktop:notes.cookieError', 'Session cookie error') : null
+    return hasCookieFailed && !sessionCookie ? translate('desktop:notes.cookieError', 'This note has no connection') : null
   }
 
   const isReady = snapshot.connectionStatus === 'connected' && snapshot.syncStatus === 'synced'

@@ -83,7 +83,7 @@ export function relayDraft(draft: LocalNoteDraft, noteId: string, viewId: string
 function tellDraft(draft: LocalNoteDraft, { error, isRetryable }: RoomState): void {
   if (!error) return draft.sync.markSyncing()
   const reason = isRetryable
-    ? translate('desktop:notes.syncInterrupted', 'Realtime sync was interrupted.')
+    ? translate('desktop:notes.syncInterrupted', 'The connection was interrupted.')
     : translate('desktop:notes.createdNoteDenied', 'You do not have access to the created note.')
   draft.sync.markFailed(new Error(reason))
 }

@@ -28,7 +28,7 @@ it('keeps the text on the screen through an outage and a refusal, and says that 
   room.turn('unreachable')
   type(sharedDoc(), 'Mine')
   await pass(500)
-  expect(alertText()).toMatch(/^WebSocket connection failed.*not saved to Kiroa yet.*Retry$/)
+  expect(alertText()).toMatch(/^This note has no connection.*not saved to Kiroa yet.*Retry$/)
   expect(onEdit).toHaveBeenCalledOnce()
 
   room.turn(4403)
@@ -60,7 +60,7 @@ it('finds the cookie and the view that were missing at first', async () => {
   Object.assign(world, { isBackendDown: true, views: [] })
   await show(<CollaborativeNoteEditor noteId="note" />)
   await pass(4000)
-  expect(alertText()).toContain('No valid view ID found for note')
+  expect(alertText()).toContain('This note could not be opened')
   Object.assign(world, { isBackendDown: false, views: [{ id: 'view' }] })
   await pass(10_000)
   expect([alertText(), editor() !== null]).toEqual([undefined, true])
@@ -74,7 +74,7 @@ it.each([
   world.isCookieRefused = true
   await show(<CollaborativeNoteEditor noteId="note" />)
   await pass(5 * 60_000)
-  expect(alertText()).toContain('Session cookie error')
+  expect(alertText()).toContain('This note has no connection')
   world.isCookieRefused = false
   await act()
   await pass(500)

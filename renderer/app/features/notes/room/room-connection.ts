@@ -175,7 +175,7 @@ export class RoomConnection {
   }
 
   #fail(reason?: Partial<RoomState>): void {
-    const error = translate('desktop:notes.connectionFailed', 'WebSocket connection failed')
+    const error = translate('desktop:notes.connectionFailed', 'This note has no connection')
     this.#set({ connectionStatus: 'disconnected', syncStatus: 'failed', error, ...reason })
   }
 

@@ -99,6 +99,17 @@ it('shows a policy that has changed elsewhere before the user tries again', asyn
   await autoSync(false)
 })
 
+it('leads to the section that was searched for, also when the page has stood for a while by then', async () => {
+  const mac = fakeTextSync()
+  mac.policy.owner_policy.auto_sync_enabled = true
+  const scrollIntoView = vi.spyOn(Element.prototype, 'scrollIntoView').mockImplementation(() => {})
+  history.pushState({}, '', '#/settings/imessage#imessageExclusions')
+  renderSignedIn(<SettingsImessagePage />)
+  const heading = await screen.findByRole('heading', { name: 'Excluded contacts and lists' })
+  expect(scrollIntoView.mock.contexts).toEqual([heading.closest('section')])
+  history.replaceState({}, '', '#')
+})
+
 it('keeps its settings in place when a contact texts, and asks below them', async () => {
   const mac = fakeTextSync()
   mac.imessage.listPendingPrompts.mockResolvedValue([prompt('ann')])

@@ -34,7 +34,7 @@ export function useDraftTabs(
   const { isRecording, isStarting } = useCaptureState(meetingId)
   const isWorkspaceEnabled = useIsLiveMeetingWorkspaceEnabled()
   const reservesRecordingTabs = isWorkspaceEnabled && draft.createdLocallyThisSession && (!sessionId || isStarting)
-  const assist = useMeetingAssist(meetingId)
+  const assist = useMeetingAssist(meetingId) ?? null
   const isOffered = assist !== null || reservesRecordingTabs
   const recordingContent = useRecordingContentTab(draft.draftId, isRecording ? [] : ownTabs)
   const reportSelection = useLiveInsightsTabAnalytics({

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import type { MeetingEntry, MeetingRelations } from '#packages/openapi-client/operations/index.ts'
 import { Badge, cn, toast } from '#packages/ui/index.ts'
+import { useHasLasted } from '../../../../base/time/use-has-lasted.ts'
 import { LiveInsightAgentPage } from '../../../live-insights/live-insight-agent-page.tsx'
 import { MeetingMediaMeetingPagePreview } from '../../../media/playback/meeting-media-meeting-page-preview.tsx'
 import { noteIdOf } from '../../../meeting-records/meeting-relationship-fields.ts'
@@ -33,6 +34,8 @@ import { useMeetingContent } from './use-meeting-content.ts'
 import { useTabChoice } from './use-tab-choice.ts'
 
 const HEADER_CONTROLS_REVEAL_DELAY_MS = 200
+/** Live insights that do not answer hold up no other tab. */
+const LIVE_INSIGHTS_PATIENCE_MS = 3000
 
 interface LoadedMeetingPageProps {
   record: MeetingEntry
@@ -56,7 +59,9 @@ export function LoadedMeetingPage({ record, relatedRecords, areRelationshipsLoad
   const [summaryCopySource, setSummaryCopySource] = useState<SummaryCopySource | null>(null)
 
   const calendarEvent = useCalendarEventByGroupKey(calendarGroupKeyOf(meeting), { refetchOnMount: false })
-  const areControlsRevealed = useReveal(!content.isPending && !calendarEvent.isLoading && !areRelationshipsLoading)
+  const areOthersReady = !content.isPending && !calendarEvent.isLoading && !areRelationshipsLoading
+  const areLiveInsightsLate = useHasLasted(areOthersReady && tab.areLiveInsightsAwaited, LIVE_INSIGHTS_PATIENCE_MS)
+  const areControlsRevealed = useReveal(areOthersReady && (!tab.areLiveInsightsAwaited || areLiveInsightsLate))
 
   const saveTitle = (title: string) => saveMeetingTitle(meeting.id, title)
 

@@ -22,7 +22,8 @@ export function useTabChoice(meetingId: string, { tabs, isPending, summary }: Me
 
   const { isRecording, isStarting } = useCaptureState(meetingId)
   const isCapturing = isRecording || isStarting
-  const assist = useMeetingAssist(meetingId)
+  const knownAssist = useMeetingAssist(meetingId)
+  const assist = knownAssist ?? null
   const recordingContent = useRecordingContentTab(meetingId, isCapturing ? [] : tabs, {
     defaultTab: isCapturing ? 'notes' : selectedTab,
     preserveDefault: assist !== null && isCapturing,
@@ -51,6 +52,8 @@ export function useTabChoice(meetingId: string, { tabs, isPending, summary }: Me
 
   return {
     assist,
+    /** Live insights come before the other tabs, and would push them away from under the pointer. */
+    areLiveInsightsAwaited: knownAssist === undefined,
     tabs: assist ? recordingContent.tabs : tabs,
     value,
     choose,

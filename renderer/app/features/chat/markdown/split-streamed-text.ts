@@ -1,10 +1,15 @@
+import remend from 'remend'
+
 const PIECE_LENGTH = 600
+/** Nobody knows yet what they mark. */
+const LAST_SIGNS = /(?<=^|\s)[*_~`]+$|\]$/
+const UNFINISHED_LINKS = { linkMode: 'text-only', katex: false } as const
 
 /**
  * Cuts a text that is still growing between its blocks, so that only the last piece has to be parsed again. A cut depends on nothing
- * that comes after it.
+ * that comes after it. What that piece has begun to mark is marked to its end, so that no signs show.
  */
-export function splitSettledBlocks(text: string): string[] {
+export function splitStreamedText(text: string): string[] {
   const pieces: string[] = []
   let start = 0
   let openFence: string | undefined
@@ -14,5 +19,5 @@ export function splitSettledBlocks(text: string): string[] {
     pieces.push(text.slice(start, index))
     start = index + match.length
   }
-  return [...pieces, text.slice(start)]
+  return [...pieces, remend(text.slice(start).replace(LAST_SIGNS, ''), UNFINISHED_LINKS)]
 }
