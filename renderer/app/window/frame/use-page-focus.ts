@@ -33,9 +33,12 @@ export function usePageFocus(): void {
     const looking = setInterval(look, LOOK_EVERY_MS)
     const end = setTimeout(() => stop(), OPENING_MS)
     const stop = () => {
+      removeEventListener('pointerdown', stop, true)
       clearInterval(looking)
       clearTimeout(end)
     }
+    // Whoever presses something has found their way, and what that opens may close when the focus goes elsewhere.
+    addEventListener('pointerdown', stop, true)
     return stop
   }, [path])
 }
