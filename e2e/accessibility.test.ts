@@ -175,6 +175,7 @@ it('lets a meeting be recorded, summarised and found again by the keyboard alone
     .waitFor()
   await press('Stop')
   await press('Generate notes')
+  await page.locator('[aria-live=polite] > p').getByText('The summary is ready').waitFor({ state: 'attached' })
   await note().getByRole('heading').first().waitFor()
   const address = page.url().split('?')[0]!
 

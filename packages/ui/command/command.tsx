@@ -4,6 +4,7 @@ import { Search, X } from 'lucide-react'
 import type { ComponentProps } from 'react'
 import { IconButton } from '../button/icon-button.tsx'
 import { cn } from '../cn.ts'
+import { AnnouncedText } from '../live-region/live-region.tsx'
 import { announceHighlight } from './announce-highlight.ts'
 
 export const CommandLoading = CommandPrimitive.Loading
@@ -55,8 +56,12 @@ export function CommandList({ className, ...props }: ComponentProps<typeof Comma
   return <CommandPrimitive.List className={cn('max-h-[300px] overflow-x-hidden overflow-y-auto', className)} {...props} />
 }
 
-export function CommandEmpty({ className, ...props }: ComponentProps<typeof CommandPrimitive.Empty>) {
-  return <CommandPrimitive.Empty className={cn('py-6 text-center text-small', className)} {...props} />
+export function CommandEmpty({ className, children, ...props }: ComponentProps<typeof CommandPrimitive.Empty>) {
+  return (
+    <CommandPrimitive.Empty className={cn('py-6 text-center text-small', className)} {...props}>
+      {typeof children === 'string' ? <AnnouncedText>{children}</AnnouncedText> : children}
+    </CommandPrimitive.Empty>
+  )
 }
 
 export function CommandGroup({ className, ...props }: ComponentProps<typeof CommandPrimitive.Group>) {

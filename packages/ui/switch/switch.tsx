@@ -13,7 +13,8 @@ export function Switch({ size = 'default', className, ...props }: SwitchProps) {
     <SwitchPrimitive.Root
       className={cn(
         'inline-flex shrink-0 items-center rounded-full border-2 border-transparent shadow-xs transition-colors',
-        'data-[state=checked]:bg-button-default-default data-[state=unchecked]:bg-input-border-default',
+        // Its colour alone shows where a switch is that is off.
+        'data-[state=checked]:bg-button-default-default data-[state=unchecked]:bg-neutral-500',
         FOCUS_RING,
         'disabled:cursor-not-allowed disabled:opacity-50',
         isSmall ? 'h-4 w-7' : 'h-5 w-9',

@@ -8,6 +8,7 @@ import { useState } from 'react'
 export function useEntryInUse(keys: string[]) {
   const [keyInUse, setKeyInUse] = useState<string>()
   return {
+    keyInUse,
     /** To be told which entry has the focus. */
     setKeyInUse,
     rangeExtractor(range: Range): number[] {

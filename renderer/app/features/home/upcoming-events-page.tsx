@@ -18,7 +18,12 @@ export function UpcomingEventsPage() {
     </>
   )
   return (
-    <PageContainer showHeader={false} scrollRestorationId="meetings-home" contentClassName="px-6 [scrollbar-gutter:stable_both-edges]">
+    <PageContainer
+      showHeader={false}
+      scrollRestorationId="meetings-home"
+      // A row that the keyboard reaches comes out from under the dock.
+      contentClassName="scroll-pb-[calc(var(--desktop-dock-inset,0px)+0.5rem)] px-6 [scrollbar-gutter:stable_both-edges]"
+    >
       {/* A click that closes an open panel, such as a filter's, opens no meeting beneath. */}
       <div className="mx-auto flex max-w-3xl flex-col gap-8 pt-4 pb-[calc(var(--desktop-dock-inset,0px)+2rem+var(--covered-below,0px))] transition-[padding] delay-200 duration-0 [&:has([aria-haspopup=dialog][aria-expanded=true])_li]:pointer-events-none">
         <UpcomingSection mountedAt={mountedAt} prompts={prompts} />

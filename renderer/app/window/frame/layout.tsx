@@ -9,6 +9,7 @@ import { framePlaceOf } from './frame-place.ts'
 import { useAppListeners } from './use-app-listeners.ts'
 import { useMainProcessRequests } from './use-main-process-requests.ts'
 import { useMeetingEscape } from './use-meeting-escape.ts'
+import { usePageFocus } from './use-page-focus.ts'
 import { useStrayPresses } from './use-stray-presses.ts'
 import { WindowFrame } from './window-frame.tsx'
 
@@ -27,6 +28,7 @@ export function Layout({ children, onLogout }: LayoutProps) {
   useNoteDelivery(path)
   useMeetingEscape(place.isMeeting)
   useStrayPresses()
+  usePageFocus()
   useEffect(() => {
     // Asked earlier, it would have the page laid out once more.
     requestAnimationFrame(dropSelectedPage)

@@ -1,4 +1,5 @@
 import { Outlet } from '@tanstack/react-router'
+import { LiveRegion } from '#packages/ui/index.ts'
 import { SyncChatPromptToasts } from '../../features/texts/text-sync-slots.tsx'
 import { UpdateListener } from '../../features/updates/update-listener.tsx'
 import { useRouteInteractiveMark } from './use-route-interactive-mark.ts'
@@ -11,6 +12,7 @@ export function RootComponent() {
       <Outlet />
       <UpdateListener />
       <SyncChatPromptToasts />
+      <LiveRegion />
     </>
   )
 }

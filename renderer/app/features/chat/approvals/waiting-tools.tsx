@@ -1,4 +1,6 @@
 import type { ToolRequest, ToolRequestGroup } from '#packages/chat-core/model/index.ts'
+import { useAnnouncement } from '#packages/ui/index.ts'
+import { getDisplayName } from './approval-title.ts'
 import { AskUserInputInline } from './ask-user-input-inline.tsx'
 import type { DeferredToolState } from './deferred-tool-state.ts'
 import { PendingApprovalBanner } from './pending-approval-banner.tsx'
@@ -32,6 +34,7 @@ interface WaitingToolsProps {
 export function WaitingTools({ info: { kind, tool, group }, deferredTools, isDismissed, onDismissedChange }: WaitingToolsProps) {
   const { submitApproval, submitExternal, resolvedApprovalTools } = deferredTools
   const dismiss = () => onDismissedChange(true)
+  useAnnouncement(`Action required: ${kind === 'approval' ? getDisplayName(tool.toolName) : questionsOf(tool)[0]?.text}`)
   if (isDismissed) {
     return (
       <PendingApprovalBanner title={kind === 'approval' ? tool.toolName : 'Your input needed'} onReopen={() => onDismissedChange(false)} />

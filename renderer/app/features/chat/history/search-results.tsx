@@ -1,4 +1,4 @@
-import { cn } from '#packages/ui/index.ts'
+import { AnnouncedText, cn } from '#packages/ui/index.ts'
 import { HighlightedText } from '../../../base/lists/highlighted-text.tsx'
 import { SIDEBAR_ROW } from '../../../base/navigation/sidebar-row.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
@@ -14,7 +14,13 @@ export function SearchResults({ search, onSelect }: { search: ReturnType<typeof 
   const { query, results, isSearching, isError, refetch } = search
   const activeChatId = useChatInstanceStore((chats) => selectActiveInstance(chats)?.chatId)
   if (isSearching) return <ConversationSpinner />
-  if (!isError && results.length === 0) return <p className="m-auto text-table-cell text-secondary">No results found</p>
+  if (!isError && results.length === 0) {
+    return (
+      <p className="m-auto text-table-cell text-secondary">
+        <AnnouncedText>No results found</AnnouncedText>
+      </p>
+    )
+  }
   return (
     <>
       {results.map(({ id, title, timestamp, message }) => (

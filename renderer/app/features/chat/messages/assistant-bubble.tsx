@@ -1,6 +1,6 @@
-import { useMemo } from 'react'
+import { useEffect, useMemo, useRef } from 'react'
 import type { UIMessage } from '#packages/chat-core/model/index.ts'
-import { cn } from '#packages/ui/index.ts'
+import { announce, cn } from '#packages/ui/index.ts'
 import { useDeferredToolsContext } from '../approvals/deferred-tools-context.ts'
 import { ChatMarkdown } from '../markdown/chat-markdown.tsx'
 import { getInstantAck, processAssistantMessage } from '../pipeline/process-assistant-message.ts'
@@ -42,9 +42,19 @@ export function AssistantBubble({
 
   const showsActions = !isStreaming && !isCompacting && !waitsForUser && renderSequence.some(({ kind }) => kind === 'text')
 
+  const bubble = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (!isStreaming) return undefined
+    const element = bubble.current!
+    return () => {
+      // As it reads, not as it was written. An answer that goes from the screen with its chat is told of by a notice.
+      if (element.isConnected) announce(element.innerText)
+    }
+  }, [isStreaming])
+
   return (
     // A step that Stop has cut off never ends, and would shimmer for good.
-    <div className={cn('flex flex-col gap-2.5', !isStreaming && !showsCompacting && '[&_.text-shimmer]:animate-none')}>
+    <div ref={bubble} className={cn('flex flex-col gap-2.5', !isStreaming && !showsCompacting && '[&_.text-shimmer]:animate-none')}>
       {acknowledgement && <ChatMarkdown text={acknowledgement.text} />}
       {renderSequence.map((node, place) => renderNode(node, `${message.id}-${place}`, context))}
       {showsActions && <MessageActions message={message} initialRating={initialRating} onRatingChange={onRatingChange} />}

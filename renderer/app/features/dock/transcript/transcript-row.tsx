@@ -13,6 +13,7 @@ interface TranscriptRowProps {
   hasTimeMarker: boolean
   query: string
   readOnly: boolean
+  isTabStop: boolean
   isSelected: boolean
   rowKey: string
   /** Told the row's key, or null when it is selected no longer. */
@@ -26,6 +27,7 @@ export const TranscriptRow = memo(function TranscriptRow({
   hasTimeMarker,
   query,
   readOnly,
+  isTabStop,
   isSelected,
   rowKey,
   onSelect
@@ -46,6 +48,7 @@ export const TranscriptRow = memo(function TranscriptRow({
         <button
           type="button"
           disabled={readOnly}
+          tabIndex={isTabStop ? 0 : -1}
           aria-expanded={isSelected}
           onClick={() => onSelect(isSelected ? null : rowKey)}
           className={cn(

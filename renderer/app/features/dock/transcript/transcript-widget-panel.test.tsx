@@ -74,3 +74,22 @@ it('draws only a few of thousands of lines', () => {
   const { lines } = show(Array.from({ length: 5000 }, (_, index) => line('Ann', `Line ${index}`)))
   expect(lines().length).toSatisfy((drawn: number) => drawn > 0 && drawn < 40)
 })
+
+it('is one stop for Tab, and the arrow keys go through all of it', async () => {
+  const { user } = show(Array.from({ length: 500 }, (_, index) => line('Ann', `Line ${index}`)))
+  const place = () => document.activeElement?.textContent
+  screen.getByRole('button', { name: 'Minimize recording widget' }).focus()
+  await user.tab()
+  const first = place()
+  expect(first).toMatch(/^Line/)
+  await user.keyboard('{ArrowUp}{ArrowDown}')
+  expect(place()).toBe(first)
+  await user.keyboard('{End}{ArrowDown}{ArrowUp}')
+  expect(place()).toBe('Line 498')
+  await user.keyboard('{Home}{ArrowUp}{ArrowDown}')
+  expect(place()).toBe('Line 1')
+  await user.tab()
+  expect(place()).not.toMatch(/^Line/)
+  await user.tab({ shift: true })
+  expect(place()).toBe('Line 1')
+})

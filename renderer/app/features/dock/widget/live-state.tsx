@@ -1,6 +1,7 @@
 import { Square } from 'lucide-react'
 import { translate } from '#packages/i18n/index.ts'
 import { SpeakerNamesPromptBanner } from '#packages/transcript-view/index.ts'
+import { announce } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import type { VideoCaptureBinding } from '../../media/binding/use-meeting-media-capture-controller.ts'
 import { useAdhocRecordingState } from '../../recording/starting/use-adhoc-recording-state.ts'
@@ -38,6 +39,7 @@ export function LiveState({ state, video }: LiveStateProps) {
     detach(video.controller.stop('user'), 'stop the video')
     detach(stopRecording(), 'stop the recording')
     collapse()
+    announce(translate('desktop:liveState.paused', 'Recording paused'))
   }
 
   const action: CompactControlAction = {

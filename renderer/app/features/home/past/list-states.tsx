@@ -1,7 +1,7 @@
 import { Calendar, CircleAlert } from 'lucide-react'
 import type { ComponentProps } from 'react'
 import { translate } from '#packages/i18n/index.ts'
-import { Button, type IconView } from '#packages/ui/index.ts'
+import { Button, useAnnouncement, type IconView } from '#packages/ui/index.ts'
 
 /** Stands for a list without meetings. Where filters have emptied it, it offers to clear them. */
 export function EmptyMeetingsState({
@@ -13,6 +13,7 @@ export function EmptyMeetingsState({
   description: string
   onClearFilters?(): void
 }) {
+  useAnnouncement(onClearFilters && title)
   return (
     <ListState data-testid="empty-meetings-state" icon={Calendar} title={title} description={description}>
       {onClearFilters && (

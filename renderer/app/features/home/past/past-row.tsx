@@ -34,6 +34,7 @@ export function PastRow({ id, picture, title, details, time, isFaded = false, ma
       <button
         type="button"
         data-testid={`meeting-row-open-${id}`}
+        data-opens={id}
         aria-labelledby={`${rowId}-title ${rowId}-attendees ${rowId}-time`}
         onClick={onClick}
         onPointerEnter={reach}

@@ -3,6 +3,8 @@ import { translate } from '#packages/i18n/index.ts'
 import { cn, ConferencingProviderIcon } from '#packages/ui/index.ts'
 
 interface CalendarEventRowProps {
+  /** Of the meeting that it opens, once there is one. */
+  meetingId: string | null | undefined
   title: string
   timeText: string
   /** The name of the service on which the meeting takes place. */
@@ -16,12 +18,13 @@ interface CalendarEventRowProps {
 
 /** One upcoming event, which opens its meeting. */
 export function CalendarEventRow(props: CalendarEventRowProps) {
-  const { title, timeText, conferencing, isHappeningNow = false, isOpeningMeeting = false, onActivate, children } = props
+  const { meetingId, title, timeText, conferencing, isHappeningNow = false, isOpeningMeeting = false, onActivate, children } = props
   const nowLabel = [translate('desktop:home.happeningNow', 'Happening now'), timeText].filter(Boolean).join(', ')
   return (
     <li className="group flex items-center rounded-control transition-colors hover:bg-secondary">
       <button
         type="button"
+        data-opens={meetingId}
         aria-busy={isOpeningMeeting}
         aria-disabled={isOpeningMeeting}
         onClick={isOpeningMeeting ? undefined : onActivate}

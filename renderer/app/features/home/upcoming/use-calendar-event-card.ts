@@ -23,6 +23,7 @@ export function useCalendarEventCard(event: CalendarEventEntry) {
   return {
     meeting: meetingId ? (meetingOfEvent(event) ?? { data: { id: meetingId } }) : undefined,
     row: {
+      meetingId,
       title: titleOrFallback(title || null),
       timeText: formatEventTimeText(event.data),
       conferencing: formatEventConferencing(event.data),

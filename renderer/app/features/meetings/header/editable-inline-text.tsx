@@ -68,27 +68,29 @@ export function EditableInlineText({ value, onSave, placeholder = '', className 
   useEffect(() => () => clearTimeout(autosave.current), [])
 
   return (
-    <input
-      ref={field}
-      type="text"
-      aria-label="Meeting title"
-      data-testid="meeting-title-input"
-      autoComplete="off"
-      placeholder={placeholder}
-      value={text}
-      className={cn('w-full min-w-0 truncate border-none bg-transparent p-0 outline-none placeholder:text-placeholder', className)}
-      onChange={({ target }) => {
-        show(target.value)
-        clearTimeout(autosave.current)
-        autosave.current = setTimeout(queueTypedText, AUTOSAVE_DELAY_MS)
-      }}
-      onBlur={commit}
-      onKeyDown={(event) => {
-        if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
-        event.preventDefault()
-        // Whoever has named a note goes on to write it.
-        if (!returnToOpenNote()) event.currentTarget.blur()
-      }}
-    />
+    <h1>
+      <input
+        ref={field}
+        type="text"
+        aria-label="Meeting title"
+        data-testid="meeting-title-input"
+        autoComplete="off"
+        placeholder={placeholder}
+        value={text}
+        className={cn('w-full min-w-0 truncate border-none bg-transparent p-0 outline-none placeholder:text-placeholder', className)}
+        onChange={({ target }) => {
+          show(target.value)
+          clearTimeout(autosave.current)
+          autosave.current = setTimeout(queueTypedText, AUTOSAVE_DELAY_MS)
+        }}
+        onBlur={commit}
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+          event.preventDefault()
+          // Whoever has named a note goes on to write it.
+          if (!returnToOpenNote()) event.currentTarget.blur()
+        }}
+      />
+    </h1>
   )
 }

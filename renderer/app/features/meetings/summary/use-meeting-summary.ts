@@ -1,7 +1,9 @@
 import { useEffect } from 'react'
 import { useShallow } from 'zustand/shallow'
+import { translate } from '#packages/i18n/index.ts'
 import { apiClient } from '#packages/openapi-client/index.ts'
 import type { Meeting, NoteView } from '#packages/openapi-client/operations/index.ts'
+import { announce } from '#packages/ui/index.ts'
 import { getMeetingSummaryRevision, hasGeneratedMeetingSummary } from '../../meeting-records/summary-view.ts'
 import {
   getSummaryGenerationRequest,
@@ -41,7 +43,9 @@ export function useMeetingSummary({ meetingId, meeting, noteId, pollingIntervalM
     if (!meetingId || !noteViews) return
     const { observeRevision, clearRequested } = useSummaryGenerationStore.getState()
     observeRevision(meetingId, getMeetingSummaryRevision(noteViews))
-    if (hasCompletedRequestedSummary) clearRequested(meetingId)
+    if (!hasCompletedRequestedSummary) return
+    clearRequested(meetingId)
+    announce(translate('desktop:summary.ready', 'The summary is ready'))
   }, [meetingId, noteViews, hasCompletedRequestedSummary])
 
   return {

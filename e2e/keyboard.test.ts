@@ -1,0 +1,62 @@
+import { expect, it } from 'vitest'
+import { openHomePage } from './support/open-home-page.ts'
+import { startSignedInApp } from './support/signed-in-app.ts'
+
+const { page } = await startSignedInApp()
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).first()
+const hasFocus = (name: string, role: 'button' | 'heading' | 'textbox') =>
+  page.getByRole(role, { name }).and(page.locator(':focus')).first().waitFor()
+/** What a screen reader gets to say. */
+const isAnnounced = (text: string | RegExp) => page.locator('[aria-live=polite] > p').getByText(text).waitFor({ state: 'attached' })
+
+it('tells that a change waits for a yes, and loses no word of whoever types on', async () => {
+  await page.keyboard.press('Control+.')
+  await page.keyboard.type('Move the Tidewell deal to Closed lost.\n')
+  await isAnnounced('Action required: Update Opportunities')
+  await page.keyboard.type('Make it Proposal')
+  expect(await page.getByPlaceholder('Tell Ask Kiroa to do something else instead...').inputValue()).toBe('Make it Proposal')
+
+  // Whoever comes back to it is there at once, too.
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Control+.')
+  await hasFocus('Tell Ask Kiroa', 'textbox')
+  await page.keyboard.type('!\n')
+  await page.getByRole('definition').filter({ hasText: 'Proposal' }).waitFor()
+  await button('Approve').focus()
+  await page.keyboard.press('Enter')
+  await isAnnounced(/Done\. It now reads/)
+  await page.keyboard.press('Escape')
+})
+
+it('leads from page to page, each under its name, and back to the row that was opened', async () => {
+  await openHomePage(page)
+  await button('Meeting scope: My meetings').focus()
+  const places: { isLast: boolean; isCovered: boolean }[] = []
+  while (!places.at(-1)?.isLast) {
+    await page.keyboard.press('Tab')
+    places.push(
+      await page.evaluate(() => {
+        const dock = document.querySelector('[data-testid=dock-shell]')!
+        const { activeElement: reached } = document
+        const isLast = dock.contains(reached)
+        return { isLast, isCovered: !isLast && reached!.getBoundingClientRect().bottom > dock.getBoundingClientRect().top }
+      })
+    )
+  }
+  expect(places.length).toBeGreaterThan(6)
+  expect(places.filter(({ isCovered }) => isCovered)).toEqual([])
+
+  const name = 'Pellworth Bakeries: pricing'
+  await page.getByRole('region', { name: 'Past meetings' }).getByRole('button', { name }).focus()
+  await page.keyboard.press('Enter')
+  await hasFocus(name, 'heading')
+  await page.keyboard.press('Escape')
+  await hasFocus(name, 'button')
+
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('No such meeting')
+  await isAnnounced('No meetings found.')
+  await page.keyboard.press('Escape')
+  await hasFocus(name, 'button')
+})
