@@ -20,6 +20,19 @@ function startable(records: Records, userId: string): string[] {
     .flatMap(({ id, is_recorded }) => (is_recorded ? [] : id))
 }
 
+it('has the same meeting at hand at any hour, also while the whole team is in one', async () => {
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  vi.useFakeTimers({ toFake: ['Date'] })
+  // A Wednesday afternoon with the team's product news, and its evening.
+  for (const now of ['2026-10-21T13:10Z', '2026-10-21T18:10Z']) {
+    vi.setSystemTime(now)
+    const records = await Records.open(undefined)
+    seedTeam(records)
+    const titles = startable(records, users[0]!.id).map((id) => records.of('meeting').get(id)?.title)
+    expect(titles).toContain('Haldane Plastics: getting to know each other')
+  }
+})
+
 it('has a meeting for everybody to start, whenever it is started and however old its data are', async () => {
   vi.stubEnv('TZ', 'Europe/Berlin')
   vi.useFakeTimers({ toFake: ['Date'] })

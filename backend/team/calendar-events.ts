@@ -27,36 +27,33 @@ export function planCalendar(records: Records, now = new Date()): void {
     const ofDay = weeklyPlan.filter(({ weekday, week = turn }) => weekday === day.getDay() && week === turn)
     for (const meeting of ofDay) addEventWithMeeting(records, day, meeting)
   }
-  if (
-    !records
-      .of('user')
-      .all()
-      .every(({ id }) => hasMeetingToStart(records, id, +now))
-  )
-    addMeetingNow(records, now)
+  if (!hasMeetingToStart(records, +now)) addMeetingNow(records, now)
 }
 
-/** Whether somebody has a meeting that has begun, will last a while yet and has not been recorded. */
-function hasMeetingToStart(records: Records, userId: string, nowMs: number): boolean {
+/** Whether a meeting at short notice has begun, will last a while yet and has not been recorded. Others may be on, at some hours only. */
+function hasMeetingToStart(records: Records, nowMs: number): boolean {
   return records
     .of('user_calendar_event')
     .all()
-    .some(({ user_id, meeting_id, starts_at, ends_at }) => {
-      const isOn = user_id === userId && Date.parse(starts_at) <= nowMs && Date.parse(ends_at ?? '') > nowMs + 15 * MINUTE_MS
+    .some(({ title, meeting_id, starts_at, ends_at }) => {
+      const isOn = isAtShortNotice(title) && Date.parse(starts_at) <= nowMs && Date.parse(ends_at ?? '') > nowMs + 15 * MINUTE_MS
       return isOn && records.of('meeting').get(meeting_id ?? '')?.is_recorded === false
     })
 }
 
 /** Whoever tries the app should not have to wait for the next meeting, whatever time it is. */
 function addMeetingNow(records: Records, now: Date): void {
-  const titles = meetingsAtShortNotice.map(({ title }) => title)
   const earlier = records
     .of('meeting')
     .all()
-    .filter(({ title }) => titles.includes(title))
-  const meeting = meetingsAtShortNotice[earlier.length % titles.length]!
+    .filter(({ title }) => isAtShortNotice(title))
+  const meeting = meetingsAtShortNotice[earlier.length % meetingsAtShortNotice.length]!
   const start = new Date(+now - (+now % (5 * MINUTE_MS)))
   meetingOfEvent(records, addEvent(records, start, { ...meeting, time: start.toTimeString().slice(0, 5), minutes: 60 }, start))
+}
+
+function isAtShortNotice(meetingTitle: string | null): boolean {
+  return meetingsAtShortNotice.some(({ title }) => title === meetingTitle)
 }
 
 /** The weeks take turns, and the first working days that were ever planned belong to the first. */
