@@ -94,6 +94,12 @@ it('makes a meeting and its recording behind the typing, and ends in a summary t
   expect((await sourceOfFirstReference()).split('\n')[0]).toSatisfy((quoted: string) => reads(quoted, PROMISE))
   await expect.poll(() => page.getByRole('textbox', { name: 'Meeting title' }).inputValue()).not.toBe('Untitled meeting')
 
+  // So does whoever comes back from the chat, on either tab.
+  await page.keyboard.press('Control+.')
+  await page.locator('[data-dock-mode=chat] textarea:focus').waitFor()
+  await page.keyboard.press('Escape')
+  await page.keyboard.type('Call Dana.')
+  await expect.poll(() => note().innerText()).toMatch(/\sCall Dana\.\s*$/)
   await button('Notes').click()
   expect(await note().innerText()).toBe(typed)
 })

@@ -1,6 +1,6 @@
 import { Sparkles } from 'lucide-react'
 import { m } from 'motion/react'
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect, useEffectEvent, type MouseEvent } from 'react'
 import { Button, cn, dismissToast, generateToastId, isTextField, toast } from '#packages/ui/index.ts'
 import { DOCK_KEEP_OPEN_PROPS } from '../../dock-state/dock-keep-open.ts'
 import { DOCK_CONTROL_RADIUS_CLASS } from '../../dock-state/dock-layout.ts'
@@ -35,9 +35,11 @@ export function DockSummaryPrompt(meeting: PromptedMeeting) {
     goOnIn(meetingId)
   }
 
-  function generateWithDockClosed(): void {
+  function generateWithDockClosed({ detail }: MouseEvent): void {
     useDockStore.getState().setMode({ kind: 'meeting', meetingId }, 'none')
     generateInSight()
+    // The button goes. Whoever has pressed it with a key is next at the tab that it leads to.
+    if (detail === 0) requestAnimationFrame(() => document.querySelector<HTMLElement>('main [aria-pressed="true"]')?.focus())
   }
 
   return kind === 'generate' && <SummaryPromptButton onGenerate={generateWithDockClosed} />
@@ -50,7 +52,7 @@ function leaveNote(): void {
 }
 
 /** It rides on the dock's panel. If the press itself closed that, the button would be gone from under the pointer before the click. */
-function SummaryPromptButton({ onGenerate }: { onGenerate: () => void }) {
+function SummaryPromptButton({ onGenerate }: { onGenerate: (press: MouseEvent) => void }) {
   return (
     <m.div
       {...DOCK_KEEP_OPEN_PROPS}

@@ -12,16 +12,12 @@ export function keepCaret(noteOf: string, editor: Editor): void {
   caretsLeft.set(noteOf, { blockId: lastingIdAt(editor.state, $head.start() - 1), offset: $head.parentOffset })
 }
 
-/** Answers whether that place is known, and still there. */
-export function goWhereItWasLeft(noteOf: string, editor: Editor): boolean {
+export function goWhereItWasLeft(noteOf: string, editor: Editor): void {
   const left = caretsLeft.get(noteOf)
-  if (!left?.blockId) return false
-  let isThere = false
+  if (!left?.blockId) return
   editor.state.doc.descendants((block, position) => {
     if (!block.isTextblock || lastingIdAt(editor.state, position) !== left.blockId) return
     editor.commands.setTextSelection(position + 1 + Math.min(left.offset, block.content.size))
     keepLine(editor)
-    isThere = true
   })
-  return isThere
 }

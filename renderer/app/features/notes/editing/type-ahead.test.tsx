@@ -5,7 +5,6 @@ import { noteSchemaExtensions } from '#packages/editor/schema/note-schema.ts'
 import { createLocalNoteDraft } from '../drafts/open-draft.ts'
 import { pass, setUpNotesWorld } from '../testing/notes-world.ts'
 import { SignedIn } from '../testing/signed-in.tsx'
-import { keepCaret } from './caret-left.ts'
 import { LocalFirstNoteEditor } from './local-first-note-editor.tsx'
 import {
   dropTypedAhead,
@@ -145,17 +144,16 @@ it('goes on where its writer was, when the page has turned from a note to its me
   note.commands.setTextSelection(10)
   press('ArrowLeft')
   note.view.dom.dispatchEvent(new Event('pointerdown'))
-  keepCaret('turned', note)
   leave()
 
   goOnIn('turned')
   for (const key of ['PageDown', ' ']) press(key)
   expect(document.activeElement).toBe(document.body)
-  press('!')
+  press('s')
   const field = document.activeElement as HTMLTextAreaElement
-  field.value = '!'
+  field.setRangeText('shifts', field.selectionStart, field.selectionEnd, 'end')
   offerNote('turned', note)()
-  expect(note.getText({ blockSeparator: '|' })).toBe('They plan!|Prices')
+  expect(note.getText({ blockSeparator: '|' })).toBe('They plan shifts|Prices')
   note.destroy()
 
   goOnIn('turned')

@@ -1,6 +1,5 @@
 import type { Editor } from '@tiptap/core'
 import { isTextField, isWritingKey, unseenField } from '#packages/ui/index.ts'
-import { goWhereItWasLeft } from './caret-left.ts'
 import { dropRestOfDoubleClick } from './double-click.ts'
 import { beginLine, hasOwnLine, keepLine, watchForOwnLine } from './own-line.ts'
 
@@ -85,13 +84,22 @@ export function goOnIn(noteOf: string): void {
   leaving.abort()
   leaving = new AbortController()
   const options = { capture: true, signal: leaving.signal }
+  let before = ''
   const goOn = (event: KeyboardEvent) => {
     const { activeElement } = document
     const isPageRead = activeElement === document.body || Boolean(activeElement?.closest('main'))
     if (!isPageRead || isTextField(activeElement)) return leaving.abort()
-    if (!writesFirstLetter(event)) return
+    if (!writesFirstLetter(event)) {
+      // It may only move the page, or stand before the next word.
+      before = { ' ': ' ', Enter: '\n' }[event.key] ?? ''
+      return
+    }
     leaving.abort()
-    if (!isTypedAhead(noteOf) && !notesAtHand.has(noteOf)) fieldFor(noteOf).dataset.goesOn = ''
+    if (!isTypedAhead(noteOf) && !notesAtHand.has(noteOf)) {
+      const field = fieldFor(noteOf)
+      field.dataset.goesOn = ''
+      field.setRangeText(before, 0, 0, 'end')
+    }
     typeInto(noteOf)
   }
   addEventListener('keydown', goOn, options)
@@ -184,6 +192,11 @@ export function offerNote(noteOf: string, editor: Editor): () => void {
 /** Whether words wait for a note that has not come yet. */
 export function isTypedAhead(noteOf: string): boolean {
   return Boolean(fieldsAhead.get(noteOf)?.value)
+}
+
+/** Whether they need a line of their own there: their writer does not go on with the last one. */
+export function isNewLineAhead(noteOf: string): boolean {
+  return isTypedAhead(noteOf) && !('goesOn' in fieldsAhead.get(noteOf)!.dataset)
 }
 
 /** The note will never come: its meeting is deleted. */
@@ -314,12 +327,12 @@ function handOver(noteOf: string, editor = notesAtHand.get(noteOf)): void {
   if (isTyping) focusNote(editor)
   if (field.value === '') return
   // A crash may have come just after they were put there.
-  if (!hasBlock(editor, field.id)) typeWords(noteOf, editor, field)
+  if (!hasBlock(editor, field.id)) typeWords(editor, field)
   keepWords(noteOf)
 }
 
-function typeWords(noteOf: string, editor: Editor, { id, value, defaultValue, selectionEnd, dataset }: HTMLTextAreaElement): void {
-  const goesOn = 'goesOn' in dataset && goWhereItWasLeft(noteOf, editor)
+function typeWords(editor: Editor, { id, value, defaultValue, selectionEnd, dataset }: HTMLTextAreaElement): void {
+  const goesOn = 'goesOn' in dataset && hasOwnLine(editor)
   // The note may have been prepared.
   const hasNewLine = !goesOn && beginLine(editor)
   if (!goesOn) editor.commands.updateAttributes('paragraph', { id })
