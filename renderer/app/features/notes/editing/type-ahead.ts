@@ -91,7 +91,7 @@ export function goOnIn(noteOf: string): void {
     if (!isPageRead || isTextField(activeElement)) return leaving.abort()
     if (!writesFirstLetter(event)) {
       // It may only move the page, or stand before the next word.
-      before = { ' ': ' ', Enter: '\n' }[event.key] ?? ''
+      before = { ' ': ' ', Enter: '\n' }[event.key] ?? before
       return
     }
     leaving.abort()
