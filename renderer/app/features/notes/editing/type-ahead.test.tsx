@@ -156,6 +156,18 @@ it('goes on where its writer was, when the page has turned from a note to its me
   expect(note.getText({ blockSeparator: '|' })).toBe('They plan shifts|Prices')
   note.destroy()
 
+  // The first letter finds the note there, which has not heard of its key.
+  const unwritten = new Editor({ element: document.body, extensions: noteSchemaExtensions, content: '<p>Prices</p>' })
+  goOnIn('unwritten')
+  press('D')
+  const leaveUnwritten = offerNote('unwritten', unwritten)
+  unwritten.commands.insertContent('D')
+  press('a')
+  unwritten.commands.insertContent('a')
+  expect(unwritten.getText({ blockSeparator: '|' })).toBe('Prices|Da')
+  leaveUnwritten()
+  unwritten.destroy()
+
   goOnIn('turned')
   document.body.dispatchEvent(new Event('pointerdown', { bubbles: true }))
   press('x')

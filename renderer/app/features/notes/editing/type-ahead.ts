@@ -325,10 +325,19 @@ function handOver(noteOf: string, editor = notesAtHand.get(noteOf)): void {
   field.remove()
   fieldsAhead.delete(noteOf)
   if (isTyping) focusNote(editor)
-  if (field.value === '') return
+  if (field.value === '') {
+    // The letter that leads back to a note can still be on its way when that is there.
+    if ('goesOn' in field.dataset) goOnAtOnce(editor)
+    return
+  }
   // A crash may have come just after they were put there.
   if (!hasBlock(editor, field.id)) typeWords(editor, field)
   keepWords(noteOf)
+}
+
+function goOnAtOnce(editor: Editor): void {
+  if (!hasOwnLine(editor)) beginLine(editor)
+  keepLine(editor)
 }
 
 function typeWords(editor: Editor, { id, value, defaultValue, selectionEnd, dataset }: HTMLTextAreaElement): void {
