@@ -4,7 +4,7 @@ import { expect, it, onTestFinished } from 'vitest'
 import { pressAndType, pressKeys } from './support/desktop.ts'
 import { useRealFocus, xdotool } from './support/floating-windows.ts'
 import { openHomePage } from './support/open-home-page.ts'
-import { openMeeting, planMeeting } from './support/planned-meeting.ts'
+import { addLongTalk, openMeeting, planMeeting } from './support/planned-meeting.ts'
 import { eventually } from './support/running-app.ts'
 import { startSignedInApp } from './support/signed-in-app.ts'
 
@@ -239,6 +239,21 @@ it('goes on with the note after a look at the transcript, the live insights and 
     await expect.poll(written).toMatch(/ab c def\s*$/)
     await press(dockButton('Stop'))
     await dockButton('Resume').waitFor()
+  }
+})
+
+it('goes on with the note after “Generate notes”, and shows the summary to whoever types no more', async () => {
+  for (const [text, shown] of [
+    ['They pay.', /^They pay\.$/],
+    ['', /This is point/]
+  ] as const) {
+    const id = planMeeting(backend, 'Tidewell: last week', -60)
+    addLongTalk(backend, id, 20)
+    backend.records.of('meeting').change(id, { is_recorded: true, meeting_status: 'ended', ended_at: new Date().toISOString() })
+    await openMeeting(page, id)
+    await page.getByRole('textbox', { name: 'Note', exact: true }).waitFor()
+    await press(button('Generate notes'), text)
+    await expect.poll(written).toMatch(shown)
   }
 })
 
