@@ -81,8 +81,8 @@ it.each(ENDS)('shows after a %s what was typed for a calendar’s meeting withou
   await (way === 'quit' ? app.quit() : crashOnceWritten(app, page))
 
   cable.comeBack()
-  ;({ app, page } = await start())
   backend.requestTrouble.misbehave({ 'meetings/_list': 'silence' })
+  ;({ app, page } = await start())
   // As its row in the calendar does, which leads to the preparation.
   await openMeeting(page, `${meetingId}?tab=meeting-prep`)
   await expect.poll(wordsAhead).toBe(`${TYPED}\n- Shifts`)
@@ -99,6 +99,24 @@ it.each(ENDS)('shows after a %s what was typed for a calendar’s meeting withou
   await page.locator('.ProseMirror:visible').getByText('Shifts').waitFor()
   await vi.waitFor(async () => expect(await page.evaluate(() => window.desktopBridge.noteDraft.listUnsent())).toEqual([]), PATIENCE_MS)
   expect(note()).toBe(written)
+})
+
+it('has in its note what was typed for a calendar’s meeting without a connection before its page was left', async () => {
+  const { backend, sound, cable, start } = await setUp()
+  const { page } = await start()
+  const startNow = page.getByRole('button', { name: 'Start now', exact: true }).first()
+  await startNow.waitFor()
+  cable.goDead()
+  await startNow.click()
+  await page.getByText('Loading meeting').waitFor({ state: 'attached' })
+  await page.keyboard.type(TYPED)
+  const meetingId = /meetings\/([\da-f-]+)/.exec(page.url())![1]!
+  await page.getByRole('button', { name: 'Back to home' }).click()
+  await page.getByRole('button', { name: /^Stop recording/ }).click()
+  await eventually(async () => !(await sound.isRecorded()))
+  cable.comeBack()
+  await vi.waitFor(() => expect(noteAtBackend(backend, meetingId)).toMatch(/Ask for the price$/), PATIENCE_MS)
+  await vi.waitFor(async () => expect(await page.evaluate(() => window.desktopBridge.noteDraft.listUnsent())).toEqual([]), PATIENCE_MS)
 })
 
 it('sends an open note whose recording was stopped before anything was said, and lists it', async () => {

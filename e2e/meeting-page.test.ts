@@ -85,12 +85,23 @@ it('makes a meeting and its recording behind the typing, and ends in a summary t
   await eventually(() => transcriptOf(records, meeting!.id).length > 0)
   await button('Stop').click()
   await button('Generate notes').click()
+  // Whoever types on goes on with the note.
+  await page.keyboard.type(' of the call')
+  typed += 'end of the call'
+  await expect.poll(() => note().innerText()).toBe(typed)
+  await button('Summary').click()
   await note().getByRole('heading').first().waitFor()
   expect((await sourceOfFirstReference()).split('\n')[0]).toSatisfy((quoted: string) => reads(quoted, PROMISE))
   await expect.poll(() => page.getByRole('textbox', { name: 'Meeting title' }).inputValue()).not.toBe('Untitled meeting')
 
+  // So does whoever comes back from the chat, on either tab.
+  await page.keyboard.press('Control+.')
+  await page.locator('[data-dock-mode=chat] textarea:focus').waitFor()
+  await page.keyboard.press('Escape')
+  await page.keyboard.type('Call Dana.')
+  await expect.poll(() => note().innerText()).toMatch(/\sCall Dana\.\s*$/)
   await button('Notes').click()
-  expect(await note().innerText()).toBe(`${typed}end`)
+  expect(await note().innerText()).toBe(typed)
 })
 
 it('hears in an open meeting that a colleague has recorded it', async () => {

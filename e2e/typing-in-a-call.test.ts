@@ -4,7 +4,7 @@ import { expect, it, onTestFinished } from 'vitest'
 import { pressAndType, pressKeys } from './support/desktop.ts'
 import { useRealFocus, xdotool } from './support/floating-windows.ts'
 import { openHomePage } from './support/open-home-page.ts'
-import { openMeeting, planMeeting } from './support/planned-meeting.ts'
+import { addLongTalk, openMeeting, planMeeting } from './support/planned-meeting.ts'
 import { eventually } from './support/running-app.ts'
 import { startSignedInApp } from './support/signed-in-app.ts'
 
@@ -166,7 +166,7 @@ it('loses no letter to a press on nothing, or to one that leaves the title or th
   await composer.focus()
   pressAndType('Kiroa Desktop', margin, 'f')
   await expect.poll(written).toBe('abcccdef')
-  expect(await title.inputValue()).toBe('Untitled meeting12')
+  expect(await title.inputValue()).toBe('12')
   await press(dockButton('Stop'))
   await dockButton('Resume').waitFor()
 })
@@ -239,6 +239,21 @@ it('goes on with the note after a look at the transcript, the live insights and 
     await expect.poll(written).toMatch(/ab c def\s*$/)
     await press(dockButton('Stop'))
     await dockButton('Resume').waitFor()
+  }
+})
+
+it('goes on with the note after “Generate notes”, and shows the summary to whoever types no more', async () => {
+  for (const [text, shown] of [
+    ['They pay.', /^They pay\.$/],
+    ['', /This is point/]
+  ] as const) {
+    const id = planMeeting(backend, 'Tidewell: last week', -60)
+    addLongTalk(backend, id, 20)
+    backend.records.of('meeting').change(id, { is_recorded: true, meeting_status: 'ended', ended_at: new Date().toISOString() })
+    await openMeeting(page, id)
+    await page.getByRole('textbox', { name: 'Note', exact: true }).waitFor()
+    await press(button('Generate notes'), text)
+    await expect.poll(written).toMatch(shown)
   }
 })
 
@@ -329,6 +344,33 @@ it('keeps what is typed after the question what to film is answered until the no
   await expect.poll(written).toMatch(new RegExp(`${FIRST}${NEXT}$`))
   await press(dockButton('Stop'))
   await dockButton('Resume').waitFor()
+})
+
+it('puts what is typed after a change to another meeting into its note, though neither note has come', async () => {
+  const found = planMeeting(backend, 'Tidewell: renewal', -60)
+  backend.records.of('meeting').change(found, { is_recorded: true, meeting_status: 'ended', ended_at: new Date().toISOString() })
+  await openHomePage(page)
+  backend.requestTrouble.misbehave({ 'realtime-session': 'silence' })
+  onTestFinished(() => backend.requestTrouble.misbehave())
+  await page.reload()
+  await press(button('Start now').first(), 'Prices')
+  await press(picker().getByRole('button', { name: 'Cancel' }), ' per seat')
+  const words = page.getByRole('main').getByRole('textbox', { name: 'Note', exact: true })
+  await expect.poll(() => words.inputValue()).toBe('Prices per seat')
+  pressKeys('ctrl+k')
+  type('Tidewell: renewal')
+  await page.getByRole('option', { name: 'Tidewell: renewal' }).waitFor()
+  xdotool('key', 'Return', 'type', '--delay', 40, 'They want a discount')
+  await expect.poll(() => page.url()).toContain(found)
+  await expect.poll(() => words.inputValue()).toBe('They want a discount')
+  await press(page.getByRole('button', { name: /^Return to recording/ }), ' a year')
+  await expect.poll(() => words.inputValue()).toBe('Prices per seat a year')
+  backend.requestTrouble.misbehave()
+  await expect.poll(written).toMatch(/Prices per seat a year\s*$/)
+  await press(dockButton('Stop'))
+  await dockButton('Resume').waitFor()
+  await openMeeting(page, found)
+  await expect.poll(written).toBe('They want a discount')
 })
 
 it('leaves the keyboard in the chat when the question what to film is answered', async () => {

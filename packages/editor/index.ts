@@ -2,6 +2,7 @@
 export { CollabDocumentContext, CollabDocumentProvider } from './canvas/collaboration/collab-document.tsx'
 export { CollabUserProvider, useCollabUser, type CollabUser } from './canvas/collaboration/collab-user.tsx'
 export type { CollaborationProvider } from './canvas/collaboration/collaboration-provider.ts'
+export { openUnseenNote } from './canvas/collaboration/unseen-note.ts'
 export { CitationsProvider, useCitations, type CitationPopoverProps } from './canvas/nodes/citations.tsx'
 export { NoteCanvasEditor } from './canvas/note-canvas-editor.tsx'
 

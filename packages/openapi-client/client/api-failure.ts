@@ -20,3 +20,9 @@ export function shapeApiError(content: unknown, { status }: Response): ShapedApi
   if (typeof content === 'object' && content !== null) return { ...content, status }
   return { error: String(content).slice(0, NON_JSON_ERROR_BODY_MAX_LENGTH), status }
 }
+
+/** What the backend has answered. Throws when it refused or gave no answer. */
+export function answerOf<T>({ data, error, response }: { data?: T; error?: unknown; response?: Response }): T {
+  if (data) return data
+  throw response ? shapeApiError(error, response) : error
+}

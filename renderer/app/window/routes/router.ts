@@ -2,8 +2,9 @@ import { createHashHistory, createRouter } from '@tanstack/react-router'
 import { setAnalyticsRouteResolver } from '#packages/openapi-client/index.ts'
 import { initDatadogRum } from '../../base/monitoring/monitoring.ts'
 import { parseMeetingIdFromPathname } from '../../features/meeting-records/meeting-route-id.ts'
+import type { MeetingSearch } from '../../features/meetings/meeting-search.ts'
 import { draftIdOfRoute } from '../../features/notes/drafts/draft-route.ts'
-import { typeIntoIfEmpty } from '../../features/notes/editing/type-ahead.ts'
+import { turnToNotes, typeIntoIfEmpty } from '../../features/notes/editing/type-ahead.ts'
 import { findRoutePattern } from './route-pattern.ts'
 import { routeTree } from './route-tree.tsx'
 
@@ -35,8 +36,13 @@ export function routePatternFor(path: string): string {
 
 // All ways to a note lead through here, and whoever has taken one may type before the page has changed.
 router.subscribe('onBeforeNavigate', ({ toLocation, pathChanged }) => {
-  const meetingId = pathChanged && parseMeetingIdFromPathname(toLocation.pathname)
-  if (meetingId) typeIntoIfEmpty(draftIdOfRoute(meetingId) ?? meetingId)
+  if (!pathChanged) return
+  const meetingId = parseMeetingIdFromPathname(toLocation.pathname)
+  const noteOf = meetingId && (draftIdOfRoute(meetingId) ?? meetingId)
+  // A new note keeps its page when it gets its meeting's address.
+  const { draft } = toLocation.search as MeetingSearch
+  turnToNotes(noteOf, draft)
+  if (noteOf) typeIntoIfEmpty(noteOf)
 })
 
 setAnalyticsRouteResolver(routePatternFor)

@@ -78,6 +78,19 @@ test('a question asked while the history loads waits for it, and one handed to a
   expect(useAskKiroaPanelStore.getState().queuedPrompt).not.toBeNull()
 })
 
+test('a question that is stopped while the history loads goes back into its field, and nowhere else', async () => {
+  let arrive = (_reply: Reply) => {}
+  const late = new Promise<Reply>((resolve) => (arrive = resolve))
+  history = () => late
+  await open()
+  type('Early')
+  await press('Stop generating')
+  await screen.findByDisplayValue('Early')
+  arrive(listOf(storedRows('Q1', 'A1')))
+  await screen.findByText('A1')
+  expect([screen.getByRole<HTMLTextAreaElement>('textbox').value, room().sendMessages.mock.calls]).toEqual(['Early', []])
+})
+
 test.each([
   ['has not arrived', ['Q1', 'A1'], 'Q1'],
   ['nobody answers', ['Q1', 'A1', 'Q1'], 'Q1'],

@@ -1,20 +1,18 @@
 import { Sparkles } from 'lucide-react'
 import { m } from 'motion/react'
-import { useEffect, useEffectEvent } from 'react'
-import { Button, cn, dismissToast, generateToastId, toast } from '#packages/ui/index.ts'
+import { useEffect, useEffectEvent, type MouseEvent } from 'react'
+import { Button, cn, dismissToast, generateToastId, isTextField, toast } from '#packages/ui/index.ts'
 import { DOCK_KEEP_OPEN_PROPS } from '../../dock-state/dock-keep-open.ts'
 import { DOCK_CONTROL_RADIUS_CLASS } from '../../dock-state/dock-layout.ts'
 import { useDockStore } from '../../dock-state/dock-store.ts'
+import { goOnIn } from '../../notes/editing/type-ahead.ts'
 import { useMeetingSummaryPrompt, type PromptedMeeting } from './use-meeting-summary-prompt.ts'
 
 /** Offers to write a meeting's notes: as a button above the dock, or as a toast when it has notes that are out of date. */
 export function DockSummaryPrompt(meeting: PromptedMeeting) {
   const { meetingId } = meeting
   const { kind, generate, dismiss } = useMeetingSummaryPrompt(meeting)
-  const regenerate = useEffectEvent(() => {
-    leaveNote()
-    generate()
-  })
+  const regenerate = useEffectEvent(() => generateInSight())
   const decline = useEffectEvent(dismiss)
 
   useEffect(() => {
@@ -32,21 +30,29 @@ export function DockSummaryPrompt(meeting: PromptedMeeting) {
   }, [kind, meetingId])
 
   function generateInSight(): void {
-    useDockStore.getState().setMode({ kind: 'meeting', meetingId }, 'none')
+    leaveNote()
     generate()
+    goOnIn(meetingId)
   }
 
-  return kind === 'generate' && <SummaryPromptButton onGenerate={generateInSight} />
+  function generateWithDockClosed({ detail }: MouseEvent): void {
+    useDockStore.getState().setMode({ kind: 'meeting', meetingId }, 'none')
+    generateInSight()
+    // The button goes. Whoever has pressed it with a key is next at the tab that it leads to.
+    if (detail === 0) requestAnimationFrame(() => document.querySelector<HTMLElement>('main [aria-pressed="true"]')?.focus())
+  }
+
+  return kind === 'generate' && <SummaryPromptButton onGenerate={generateWithDockClosed} />
 }
 
-/** The press on a toast leaves the keyboard in the note, and a note that is being written in stays where the summary is to come. */
+/** A note that is being written in would stay where the summary is to come, and a press on a toast leaves the keyboard there. */
 function leaveNote(): void {
-  const writer = document.activeElement
-  if (writer instanceof HTMLElement && writer.isContentEditable) writer.blur()
+  const focused = document.activeElement
+  if (focused instanceof HTMLElement && (focused.isContentEditable || !isTextField(focused))) focused.blur()
 }
 
 /** It rides on the dock's panel. If the press itself closed that, the button would be gone from under the pointer before the click. */
-function SummaryPromptButton({ onGenerate }: { onGenerate: () => void }) {
+function SummaryPromptButton({ onGenerate }: { onGenerate: (press: MouseEvent) => void }) {
   return (
     <m.div
       {...DOCK_KEEP_OPEN_PROPS}

@@ -89,3 +89,15 @@ it('takes a title from the page only while nobody is typing', async () => {
   await pass(500)
   expect([sent(), field().value]).toEqual([['Mine'], 'Mine'])
 })
+
+it('selects a title that nobody has chosen whole at the first press, and leaves any other as it is', () => {
+  const press = (detail: number) => !fireEvent.mouseDown(field(), { detail })
+  const { rerender } = render(<EditableInlineText value="Untitled meeting" placeholder="Untitled meeting" onSave={onSave} />)
+  const selected = () => field().value.slice(field().selectionStart!, field().selectionEnd!)
+  expect([press(1), selected(), document.activeElement]).toEqual([true, 'Untitled meeting', field()])
+  // The second press of a double-click would select one word.
+  expect([press(2), press(1)]).toEqual([true, false])
+  field().blur()
+  rerender(<EditableInlineText value="Tidewell" placeholder="Untitled meeting" onSave={onSave} />)
+  expect(press(1)).toBe(false)
+})

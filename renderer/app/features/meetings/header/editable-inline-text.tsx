@@ -84,6 +84,14 @@ export function EditableInlineText({ value, onSave, placeholder = '', className 
           autosave.current = setTimeout(queueTypedText, AUTOSAVE_DELAY_MS)
         }}
         onBlur={commit}
+        onMouseDown={(event) => {
+          const field = event.currentTarget
+          // A title that nobody has chosen is there to be replaced. Whoever presses once more wants to change it.
+          if (text !== placeholder || (document.activeElement === field && event.detail === 1)) return
+          event.preventDefault()
+          field.focus()
+          field.select()
+        }}
         onKeyDown={(event) => {
           if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
           event.preventDefault()

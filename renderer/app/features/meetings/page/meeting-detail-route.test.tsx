@@ -192,13 +192,15 @@ it.each([
 it.each([
   ['a meeting from the backend', () => 'a', 'a', 'notes of a'],
   ['a note that began here', newNote, 'made', 'draft: my words']
-])('shows the notes of %s to whoever starts the recording from another tab', async (_, route, meetingId, text) => {
+])('shows the notes of %s to whoever writes on from another tab, also while a summary is awaited', async (_, route, meetingId, text) => {
   useMeetingTabPreferenceStore.getState().rememberTab('acme:ann', 'summary')
   views = [{ id: 'summary', template_id: DEFAULT_SUMMARY_TEMPLATE_ID, content: 'Text', current_history_id: '1' }]
   open(route())
   await screen.findByText(`summary of ${meetingId}`)
   const areNotesShown = () => screen.queryByText(text)?.closest('[data-state]')?.getAttribute('data-state') === 'active'
   expect(areNotesShown()).toBe(false)
+  act(() => void useSummaryGenerationStore.getState().markRequested(meetingId))
+  onTestFinished(() => useSummaryGenerationStore.getState().clearRequested(meetingId))
   act(() => typeInto(meetingId))
   await waitFor(() => expect(areNotesShown()).toBe(true))
 })
@@ -224,6 +226,16 @@ it.each([403, 404, 410])('leads back home from a meeting that the backend refuse
   await screen.findByText('Meeting not found')
   await press('Back to home')
   await waitFor(() => expect(history.location.pathname).toBe('/events'))
+})
+
+it('keeps what was typed for a meeting in sight when the backend then refuses it', async () => {
+  typeInto('a')
+  const field = document.activeElement as HTMLTextAreaElement
+  field.value = 'They plan'
+  answers['meetings/_list'] = () => answer(403, {})
+  open('a')
+  await screen.findByText('Meeting not found')
+  expect([screen.getByRole('main').contains(field), field.value, document.activeElement]).toEqual([true, 'They plan', field])
 })
 
 it('shows what is typed for a meeting that cannot be loaded yet, under the hands of its writer, and loads it by itself', async () => {

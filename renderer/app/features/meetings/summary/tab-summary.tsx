@@ -4,6 +4,7 @@ import { CitationsProvider } from '#packages/editor/index.ts'
 import type { NoteView } from '#packages/openapi-client/operations/index.ts'
 import { getMeetingSummaryView } from '../../meeting-records/summary-view.ts'
 import { CollaborativeNoteEditor } from '../../notes/editing/collaborative-note-editor.tsx'
+import { NoteOffer } from '../../notes/editing/editor-controls.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
 import { SummaryCitationPopover } from '../citations/summary-citation-popover.tsx'
 import { useMeetingSummaryCitations } from '../citations/use-citations.ts'
@@ -61,7 +62,12 @@ export function TabSummary({ meetingId, noteId, noteViews, isAnalyzing, analysis
           onContentVisible={() => setPaintedViewId(view.id)}
           additionalExtensions={summaryEditorExtensions}
           asksForPictures
-          footerContent={<SummaryCopySourceReporter meetingId={meetingId} onChange={onCopySourceChange} />}
+          footerContent={
+            <>
+              {isActive && <NoteOffer noteOf={view.id} />}
+              <SummaryCopySourceReporter meetingId={meetingId} onChange={onCopySourceChange} />
+            </>
+          }
         />
       </CitationsProvider>
     </SummaryCrossfade>

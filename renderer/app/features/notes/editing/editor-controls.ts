@@ -4,7 +4,7 @@ import { useCurrentEditor } from '@tiptap/react'
 import { useEffect, useEffectEvent, useLayoutEffect } from 'react'
 import { isTextField } from '#packages/ui/index.ts'
 import { goWhereItWasLeft, keepCaret } from './caret-left.ts'
-import { isTypedAhead, offerNote } from './type-ahead.ts'
+import { isNewLineAhead, offerNote } from './type-ahead.ts'
 
 const FOCUS_ATTEMPTS = 6
 const FOCUS_RETRY_MS = 120
@@ -44,8 +44,7 @@ export function NoteOffer({ noteOf }: { noteOf: string }): null {
   const { editor } = useCurrentEditor()
   useLayoutEffect(() => {
     if (!editor) return undefined
-    // Words that were typed ahead get a line of their own.
-    if (!isTypedAhead(noteOf)) goWhereItWasLeft(noteOf, editor)
+    if (!isNewLineAhead(noteOf)) goWhereItWasLeft(noteOf, editor)
     const withdraw = offerNote(noteOf, editor)
     return () => {
       withdraw()

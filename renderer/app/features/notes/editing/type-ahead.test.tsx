@@ -1,6 +1,6 @@
 import { render } from '@testing-library/react'
 import { Editor } from '@tiptap/core'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { noteSchemaExtensions } from '#packages/editor/schema/note-schema.ts'
 import { createLocalNoteDraft } from '../drafts/open-draft.ts'
 import { pass, setUpNotesWorld } from '../testing/notes-world.ts'
@@ -8,11 +8,14 @@ import { SignedIn } from '../testing/signed-in.tsx'
 import { LocalFirstNoteEditor } from './local-first-note-editor.tsx'
 import {
   dropTypedAhead,
+  goOnIn,
   nameOpened,
+  offerKeeper,
   offerNote,
   offerPlace,
   returnToNote,
   returnToOpenNote,
+  turnToNotes,
   typeInto,
   typeIntoIfEmpty
 } from './type-ahead.ts'
@@ -99,6 +102,76 @@ it('gives what is typed while a note is being opened to an empty one, and to who
   nameOpened('event', 'its meeting')
   open('its meeting', 'Terms')
   expect(document.querySelector('textarea')).toBeNull()
+})
+
+it('shows and keeps what is typed for a note that was opened and is long in coming, and puts it into it', async () => {
+  typeIntoIfEmpty('late')
+  const place = document.body.appendChild(document.createElement('div'))
+  const leave = offerPlace('late', place)
+  const keep = vi.fn()
+  offerKeeper('late', keep)
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'D', bubbles: true }))
+  const field = document.activeElement as HTMLTextAreaElement
+  field.value = 'Dates'
+  expect(place.contains(field)).toBe(false)
+  await pass(2500)
+  expect([place.contains(field), document.activeElement === field, keep.mock.lastCall]).toMatchObject([true, true, [{ text: 'Dates' }]])
+  const note = new Editor({ element: document.body, extensions: noteSchemaExtensions, content: '<p>Prices</p>' })
+  offerNote('late', note)()
+  expect(note.getText({ blockSeparator: '|' })).toBe('Prices|Dates')
+  note.destroy()
+  leave()
+})
+
+it('gives the keyboard to no note whose page was left, and shows its words again on the way back', () => {
+  const field = ask('left')
+  field.value = 'Prices'
+  const leave = offerPlace('left', document.body.appendChild(document.createElement('div')))
+  turnToNotes('next')
+  leave()
+  field.focus()
+  expect([field.isConnected, document.activeElement]).toEqual([false, document.body])
+  turnToNotes('left')
+  expect([ask('left') === field, field.isConnected, field.value]).toEqual([true, true, 'Prices'])
+  dropTypedAhead('left')
+})
+
+it('goes on where its writer was, when the page has turned from a note to its meeting’s summary', () => {
+  const press = (key: string) => document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+  const content = ['They plan', 'Prices'].map((text) => ({ type: 'paragraph', attrs: { id: text }, content: [{ type: 'text', text }] }))
+  const note = new Editor({ element: document.body, extensions: noteSchemaExtensions, content: { type: 'doc', content } })
+  const leave = offerNote('turned', note)
+  note.commands.setTextSelection(10)
+  press('ArrowLeft')
+  note.view.dom.dispatchEvent(new Event('pointerdown'))
+  leave()
+
+  goOnIn('turned')
+  for (const key of ['PageDown', ' ']) press(key)
+  expect(document.activeElement).toBe(document.body)
+  press('s')
+  const field = document.activeElement as HTMLTextAreaElement
+  field.setRangeText('shifts', field.selectionStart, field.selectionEnd, 'end')
+  offerNote('turned', note)()
+  expect(note.getText({ blockSeparator: '|' })).toBe('They plan shifts|Prices')
+  note.destroy()
+
+  // The first letter finds the note there, which has not heard of its key.
+  const unwritten = new Editor({ element: document.body, extensions: noteSchemaExtensions, content: '<p>Prices</p>' })
+  goOnIn('unwritten')
+  press('D')
+  const leaveUnwritten = offerNote('unwritten', unwritten)
+  unwritten.commands.insertContent('D')
+  press('a')
+  unwritten.commands.insertContent('a')
+  expect(unwritten.getText({ blockSeparator: '|' })).toBe('Prices|Da')
+  leaveUnwritten()
+  unwritten.destroy()
+
+  goOnIn('turned')
+  document.body.dispatchEvent(new Event('pointerdown', { bubbles: true }))
+  press('x')
+  expect(document.activeElement).toBe(document.body)
 })
 
 it('leads back to the words for a note that is on its way, while its page is open', () => {

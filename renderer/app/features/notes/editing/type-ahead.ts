@@ -31,8 +31,24 @@ export interface WordsAhead {
 /** Hear of the words for a note after each key, and of none when the note has them. */
 const keepers = new Map<string, (words: WordsAhead | undefined) => void>()
 
-/** The note that was just opened, and what takes the keys from the first letter until it shows. */
-let opened: { noteOf: string; at: number; field?: HTMLTextAreaElement } | undefined
+/** Ends the way back to the note from which the page has turned to something else. */
+let leaving = new AbortController()
+
+/** The note that was just opened, since when its page has a place for it, and what takes the keys from the first letter until it shows. */
+let opened: { noteOf: string; at: number; placedAt?: number; field?: HTMLTextAreaElement } | undefined
+
+/**
+ * The page changes to one that shows these notes, or none. What was typed for others waits out of the document, where no search that closes
+ * can give it the keyboard back.
+ */
+export function turnToNotes(...notesOf: unknown[]): void {
+  leaving.abort()
+  if (!notesOf.includes(opened?.noteOf)) dropOpened()
+  for (const [noteOf, field] of fieldsAhead) {
+    if (notesOf.includes(noteOf)) placeField(noteOf)
+    else field.remove()
+  }
+}
 
 /** Whoever opens a note may type at once if it is empty, since the caret will be there. Any other is only read at first. */
 export function typeIntoIfEmpty(noteOf: string): void {
@@ -60,6 +76,36 @@ export function typeInto(noteOf: string): void {
   if (!notesAtHand.has(noteOf)) waysToNotes.get(noteOf)?.()
 }
 
+/**
+ * The page turns from a note to something else of its meeting, where nobody can write yet. Whoever types on is led back to the note, unless
+ * they have pressed or chosen something else before.
+ */
+export function goOnIn(noteOf: string): void {
+  leaving.abort()
+  leaving = new AbortController()
+  const options = { capture: true, signal: leaving.signal }
+  let before = ''
+  const goOn = (event: KeyboardEvent) => {
+    const { activeElement } = document
+    const isPageRead = activeElement === document.body || Boolean(activeElement?.closest('main'))
+    if (!isPageRead || isTextField(activeElement)) return leaving.abort()
+    if (!writesFirstLetter(event)) {
+      // It may only move the page, or stand before the next word.
+      before = { ' ': ' ', Enter: '\n' }[event.key] ?? before
+      return
+    }
+    leaving.abort()
+    if (!isTypedAhead(noteOf) && !notesAtHand.has(noteOf)) {
+      const field = fieldFor(noteOf)
+      field.dataset.goesOn = ''
+      field.setRangeText(before, 0, 0, 'end')
+    }
+    typeInto(noteOf)
+  }
+  addEventListener('keydown', goOn, options)
+  addEventListener('pointerdown', () => leaving.abort(), options)
+}
+
 /** Tells how an open page comes to show the note, until the returned function is called. */
 export function offerWayToNote(noteOf: string, show: () => void): () => void {
   waysToNotes.set(noteOf, show)
@@ -73,10 +119,14 @@ export function offerWayToNote(noteOf: string, show: () => void): () => void {
 export function offerPlace(noteOf: string, place: HTMLElement): () => void {
   placesAhead.set(noteOf, place)
   placeField(noteOf)
+  if (opened?.noteOf === noteOf && !opened.placedAt) {
+    opened.placedAt = Date.now()
+    setTimeout(showLetters, OPENING_MS)
+  }
   return () => {
     if (placesAhead.get(noteOf) !== place) return
     placesAhead.delete(noteOf)
-    placeField(noteOf)
+    if (fieldsAhead.get(noteOf)?.isConnected) placeField(noteOf)
   }
 }
 
@@ -92,6 +142,17 @@ export function offerKeeper(noteOf: string, keep: (words: WordsAhead | undefined
   return () => {
     if (keepers.get(noteOf) === keep) keepers.delete(noteOf)
   }
+}
+
+/** Whether a page puts what is typed for a note into it, or is about to. */
+export function isOnPage(noteOf: string): boolean {
+  return keepers.has(noteOf) || notesAtHand.has(noteOf) || opened?.noteOf === noteOf || Boolean(fieldsAhead.get(noteOf)?.isConnected)
+}
+
+/** Puts words that were kept for a note into it, and whatever else was typed for it, while no page shows it. */
+export function putWordsInto(noteOf: string, editor: Editor, kept: WordsAhead): void {
+  bringBack(noteOf, kept)
+  handOver(noteOf, editor)
 }
 
 /** Puts the caret back into a note that is on the screen, or on its way there. */
@@ -133,6 +194,11 @@ export function isTypedAhead(noteOf: string): boolean {
   return Boolean(fieldsAhead.get(noteOf)?.value)
 }
 
+/** Whether they need a line of their own there: their writer does not go on with the last one. */
+export function isNewLineAhead(noteOf: string): boolean {
+  return isTypedAhead(noteOf) && !('goesOn' in fieldsAhead.get(noteOf)!.dataset)
+}
+
 /** The note will never come: its meeting is deleted. */
 export function dropTypedAhead(noteOf: string): void {
   fieldsAhead.get(noteOf)?.remove()
@@ -147,7 +213,10 @@ export function forgetWhatIsTypedAhead(): void {
 
 function fieldFor(noteOf: string): HTMLTextAreaElement {
   const known = fieldsAhead.get(noteOf)
-  if (known) return known
+  if (known) {
+    placeField(noteOf)
+    return known
+  }
   // Its user may have opened it just now, and type already.
   const typed = opened?.noteOf === noteOf ? opened.field : undefined
   if (typed) opened = undefined
@@ -159,9 +228,13 @@ function fieldFor(noteOf: string): HTMLTextAreaElement {
 }
 
 /** Space, Escape and all that moves about stay the page's, which may have a text to read. */
+function writesFirstLetter(event: KeyboardEvent): boolean {
+  return isWritingKey(event) && ![' ', 'Enter'].includes(event.key)
+}
+
 function takeFirstLetter(event: KeyboardEvent): void {
   if (!opened || !isOpening(opened)) return giveKeysBack()
-  if (!isWritingKey(event) || [' ', 'Enter'].includes(event.key)) return
+  if (!writesFirstLetter(event)) return
   // A slow backend may still have to make the meeting, and its writer goes on meanwhile.
   opened.at = Date.now()
   if (opened.field || isTextField(document.activeElement)) return
@@ -169,8 +242,21 @@ function takeFirstLetter(event: KeyboardEvent): void {
   const earlier = fieldsAhead.get(opened.noteOf)
   if (earlier?.value) earlier.setRangeText('\n', earlier.value.length, earlier.value.length, 'end')
   const field = earlier ?? keyField()
-  if (!earlier) opened.field = field
+  if (!earlier) {
+    opened.field = field
+    field.addEventListener('input', showLetters)
+  }
   field.focus({ preventScroll: true })
+}
+
+/** A note that is long in coming gets what is typed for it, whatever it holds, and until then that is seen and kept. */
+function showLetters(): void {
+  if (!opened?.field?.value || !opened.placedAt || Date.now() - opened.placedAt < OPENING_MS) return
+  const { noteOf } = opened
+  if (!placesAhead.has(noteOf)) return
+  fieldFor(noteOf)
+  keepWords(noteOf)
+  waysToNotes.get(noteOf)?.()
 }
 
 function isOpening({ noteOf, at }: { noteOf: string; at: number }): boolean {
@@ -221,7 +307,8 @@ function placeField(noteOf: string): void {
   field.className = place ? WORDS_AHEAD : 'sr-only'
   field.placeholder = ' '
   // Unlike `append`, it keeps the keyboard there, and with it a word that an input method has half composed.
-  parent.moveBefore(field, null)
+  if (field.isConnected) parent.moveBefore(field, null)
+  else parent.append(field)
 }
 
 function returnToWordsAhead(): boolean {
@@ -231,23 +318,33 @@ function returnToWordsAhead(): boolean {
 }
 
 /** Puts the words for a note into it, if both are there. Whoever has turned to something else meanwhile stays there. */
-function handOver(noteOf: string): void {
-  const [field, editor] = [fieldsAhead.get(noteOf), notesAtHand.get(noteOf)]
+function handOver(noteOf: string, editor = notesAtHand.get(noteOf)): void {
+  const field = fieldsAhead.get(noteOf)
   if (!field || !editor) return
   const isTyping = document.activeElement === field
   field.remove()
   fieldsAhead.delete(noteOf)
   if (isTyping) focusNote(editor)
-  if (field.value === '') return
+  if (field.value === '') {
+    // The letter that leads back to a note can still be on its way when that is there.
+    if ('goesOn' in field.dataset) goOnAtOnce(editor)
+    return
+  }
   // A crash may have come just after they were put there.
   if (!hasBlock(editor, field.id)) typeWords(editor, field)
   keepWords(noteOf)
 }
 
-function typeWords(editor: Editor, { id, value, defaultValue, selectionEnd }: HTMLTextAreaElement): void {
+function goOnAtOnce(editor: Editor): void {
+  if (!hasOwnLine(editor)) beginLine(editor)
+  keepLine(editor)
+}
+
+function typeWords(editor: Editor, { id, value, defaultValue, selectionEnd, dataset }: HTMLTextAreaElement): void {
+  const goesOn = 'goesOn' in dataset && hasOwnLine(editor)
   // The note may have been prepared.
-  const hasNewLine = beginLine(editor)
-  editor.commands.updateAttributes('paragraph', { id })
+  const hasNewLine = !goesOn && beginLine(editor)
+  if (!goesOn) editor.commands.updateAttributes('paragraph', { id })
   const [before, after] = [value.slice(0, selectionEnd), value.slice(selectionEnd)]
   typeText(editor, hasNewLine ? before.replace(/^\n/, '') : before)
   const caret = editor.state.selection.head

@@ -13,6 +13,12 @@ export function wordsOnDeviceKey(orgId: string, ownerId: string, meetingId: stri
   return { orgId, ownerId, draftId: `words-ahead-${meetingId}` }
 }
 
+/** What the device has kept for a meeting's note. */
+export async function loadWordsOnDevice(key: LocalNoteDraftKey): Promise<WordsAhead | undefined> {
+  const record = await desktopDraftPersistence.load(key)
+  return record ? wordsIn(record.yjsStateBase64) : undefined
+}
+
 /** Keeps what is typed for a meeting's note on the device, among the drafts, until the note has come and has it. */
 export function useWordsOnDevice(meetingId: string): void {
   const { id: ownerId, organization_id: orgId } = useCurrentUser()
@@ -36,9 +42,9 @@ function keepOnDevice(key: LocalNoteDraftKey, meetingId: string): () => void {
   }
 
   async function restore(): Promise<void> {
-    const record = await desktopDraftPersistence.load(key)
+    const kept = await loadWordsOnDevice(key)
     if (closing.signal.aborted) return
-    const withdraw = offerKeeper(meetingId, keep, record ? wordsIn(record.yjsStateBase64) : undefined)
+    const withdraw = offerKeeper(meetingId, keep, kept)
     closing.signal.addEventListener('abort', withdraw)
   }
 

@@ -1,5 +1,6 @@
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
+import { sendKeptEdits } from '../../notes/editing/send-kept-edits.ts'
 import { useFinalizationStore } from '../state/finalization-store.ts'
 import { useRecordingStore } from '../state/recording-store.ts'
 import { isSummaryStale, useStaleSummaryStore } from '../summaries/stale-summary-store.ts'
@@ -7,6 +8,8 @@ import { isSummaryGenerationRequested, useSummaryGenerationStore } from '../summ
 import { FakeRecorder, noAnswer, pass } from '../testing/fake-recorder.tsx'
 import { finishRecording } from './finish-recording.ts'
 import { runFinalizationFlow } from './run-finalization-flow.ts'
+
+vi.mock('../../notes/editing/send-kept-edits.ts', () => ({ sendKeptEdits: vi.fn() }))
 
 const meetingTitle = 'Untitled meeting'
 const byHand = { meetingId: 'm1', meeting: { origin_platform: 'DESKTOP', title: 'Named' }, activeSessionId: 'from a stale answer' }
@@ -52,6 +55,29 @@ it.each([
   await pass(60_100)
   expect(isRequested()).toBe(false)
   expect(useFinalizationStore.getState().finalizingMeetingIds).toEqual({})
+})
+
+it('asks for the summary once the note has what was typed before it had come, or after a moment', async () => {
+  const record = { orgId: 'acme', ownerId: 'ann', draftId: 'words-ahead-m1', noteId: 'm1' }
+  const listUnsent = vi.fn(async () => [record])
+  Object.assign(window.desktopBridge, { noteDraft: { listUnsent } })
+  vi.mocked(sendKeptEdits).mockImplementationOnce(async () => {
+    app.done.push('send words')
+    listUnsent.mockResolvedValueOnce([])
+    return false
+  })
+  const flow = runFinalizationFlow(byHand)
+  await pass(1000)
+  expect(app.done.slice(0, 3)).toEqual(['send words', 'end', 'complete'])
+  await flow
+
+  vi.mocked(sendKeptEdits).mockReturnValue(new Promise(() => {}))
+  app.done.length = 0
+  void runFinalizationFlow(byHand)
+  await pass(4000)
+  expect(app.done).toEqual([])
+  await pass(2000)
+  expect(app.done).toContain('complete')
 })
 
 it('stops a running recording, ends its own session, and leaves the next recording its transcript', async () => {

@@ -2,6 +2,7 @@ import { MeetingService } from '#packages/openapi-client/index.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
 import { getLoadedLocalNoteDraftTitleForMeeting } from '../../notes/drafts/draft-registry.ts'
 import { DEFAULT_LOCAL_NOTE_TITLE } from '../../notes/drafts/draft-title.ts'
+import { waitForWords } from '../../notes/editing/wait-for-words.ts'
 import { trackRecordingCompleted } from '../analytics/recording-events.ts'
 import { liveInsightAgentCapture } from '../capture-reports/live-insight-agent-capture.ts'
 import { endLocalSession, tryToEndLocalSession } from '../local-sessions.ts'
@@ -48,7 +49,7 @@ async function finalize(finalization: Finalization): Promise<{ hasTranscript: bo
 
   if (isNativeCaptureActiveFor(meetingId) || isWaitingToRecord(meetingId))
     await (finalization.stopNativeRecording?.() ?? stopNativeRecording(meetingId))
-  const saving = await drainFinalPersistence(meetingId)
+  const [saving] = await Promise.all([drainFinalPersistence(meetingId), waitForWords(meetingId)])
   if (isStrict && saving === 'timed_out') throw new Error('Recording is still saving. Please try again.')
   liveInsightAgentCapture.finish({ meetingId })
 

@@ -25,7 +25,7 @@ export function useDraftTabs(
   // Notes that are being written in are the user's choice, which nothing that comes by itself takes back.
   const writing = useWriting(() => choose('notes'))
   // For as long as a summary is awaited, every other choice leads back to it.
-  const [leadsToSummary] = useFollowingState(summary.isRequested, (isRequested) => isRequested && !writing.isWriting)
+  const [leadsToSummary, setLeadsToSummary] = useFollowingState(summary.isRequested, (isRequested) => isRequested && !writing.isWriting)
   useLayoutEffect(() => {
     if (leadsToSummary && rememberedTab !== 'summary') rememberTab('summary')
   }, [leadsToSummary, rememberedTab, rememberTab])
@@ -51,7 +51,10 @@ export function useDraftTabs(
     if (tab !== 'live-insights') rememberTab(tab)
   }
 
-  useWayToNotes(meetingId, () => value === 'notes' || choose('notes'))
+  useWayToNotes(meetingId, () => {
+    setLeadsToSummary(false)
+    if (value !== 'notes') choose('notes')
+  })
   useOnSummaryRequest(summary.isRequested, () => writing.isWriting || recordingContent.onChange('summary'))
 
   return { assist, notesArea: writing.area, tabs: isOffered ? recordingContent.tabs : ownTabs, hasSummaryTab, value, choose }

@@ -1,5 +1,6 @@
 import { renderHook } from '@testing-library/react'
 import { beforeEach, expect, it } from 'vitest'
+import * as Y from 'yjs'
 import { room } from '../../../notes/testing/fake-notes-room.ts'
 import { paragraphsOf, pass, setUpNotesWorld, type } from '../../../notes/testing/notes-world.ts'
 import { SignedIn } from '../../../notes/testing/signed-in.tsx'
@@ -8,6 +9,8 @@ import { answer } from '../../../../base/testing/fake-desktop-bridge.ts'
 import { acquireLocalNoteDraft, evictAllLocalNoteDrafts } from '../../../notes/drafts/draft-registry.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { createLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
+import { turnToNotes, typeInto } from '../../../notes/editing/type-ahead.ts'
+import { useWordsOnDevice } from '../../../notes/editing/words-on-device.ts'
 import { pressForDraft, provisionDraft } from './provision-draft.ts'
 import { useNoteDelivery } from './use-note-delivery.ts'
 
@@ -66,6 +69,61 @@ it.each([true, false])('sends a note once there is a connection, and has its mee
   expect(paragraphsOf(room.doc)).toEqual(['Typed offline'])
   expect(requests).toEqual(['_create_adhoc', 'meetings/_list', 'meetings/_list', 'sessions/start', 'sessions/end'])
   expect([await world.store.listUnsent(), room.openSockets]).toEqual([[], []])
+})
+
+it('puts into its note, once and without a session, what was typed for a planned meeting before its page was left', async () => {
+  world.isBackendDown = true
+  const { unmount: leavePage } = renderHook(() => useWordsOnDevice('m'), { wrapper: SignedIn })
+  await pass(100)
+  typeInto('m')
+  const field = document.activeElement as HTMLTextAreaElement
+  field.value = 'Prices\nShifts'
+  field.dispatchEvent(new Event('input'))
+  await pass(100)
+  turnToNotes()
+  leavePage()
+  await pass(100)
+  const kept = structuredClone([...world.store.records.values()])
+  type(room.doc, 'Prepared')
+  const { unmount: quit } = startApp()
+  await pass(60_000)
+  expect(paragraphsOf(room.doc)).toEqual(['Prepared'])
+  world.isBackendDown = false
+  await pass(60_000)
+  expect([paragraphsOf(room.doc), world.store.records.size]).toEqual([['Prepared', 'Prices', 'Shifts'], 0])
+
+  // The app may have crashed before the device forgot them.
+  quit()
+  for (const record of kept) world.store.records.set(record.draftId, record)
+  startApp()
+  await pass(60_000)
+  expect([paragraphsOf(room.doc), world.store.records.size]).toEqual([['Prepared', 'Prices', 'Shifts'], 0])
+  expect(new Set(requests)).toEqual(new Set(['meetings/_list']))
+})
+
+it('sends the edits that an earlier run has left of a shared note, without its page', async () => {
+  type(room.doc, 'Prepared')
+  const edited = new Y.Doc()
+  Y.applyUpdate(edited, Y.encodeStateAsUpdate(room.doc))
+  type(edited, 'Typed offline')
+  const draftId = 'unsent-edits-view'
+  const yjsStateBase64 = Y.encodeStateAsUpdate(edited, Y.encodeStateVector(room.doc)).toBase64()
+  const record = {
+    version: 1 as const,
+    orgId: 'acme',
+    ownerId: 'ann',
+    title: '',
+    createdAt: 1,
+    updatedAt: 1,
+    noteId: 'note',
+    viewId: 'view'
+  }
+  world.store.records.set(draftId, { ...record, draftId, yjsStateBase64 })
+  startApp()
+  await pass(10_000)
+  expect([paragraphsOf(room.doc), world.store.records.size]).toEqual([['Prepared', 'Typed offline'], 0])
+  await pass(60_000)
+  expect(room.openSockets).toEqual([])
 })
 
 it('ends the session that a crash has left open before it had its end', async () => {

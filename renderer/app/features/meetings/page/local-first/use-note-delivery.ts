@@ -7,10 +7,7 @@ import { wait } from '../../../../base/time/wait.ts'
 const FIRST_PAUSE_MS = 1000
 const LONGEST_PAUSE_MS = 30_000
 
-/**
- * Sends the notes that began on this device and are not all at the backend, at the start, and whenever a page was left. It goes on for as long
- * as there are any.
- */
+/** Sends the notes and edits that only this device has, at the start, and whenever a page was left. It goes on for as long as there are any. */
 export function useNoteDelivery(path: string): void {
   const { id: userId, organization_id: orgId } = useCurrentUser()
   useEffect(() => {
@@ -26,8 +23,7 @@ async function sendNotes(signal: AbortSignal): Promise<void> {
     await wait(pause.next())
     if (signal.aborted) return
     const unsent = await window.desktopBridge.noteDraft.listUnsent()
-    // Edits to a note that the backend had before are sent by its page.
-    const notes = unsent.filter(({ draftId, noteId, meetingId }) => (!noteId || meetingId) && !settled.has(draftId))
+    const notes = unsent.filter(({ draftId }) => !settled.has(draftId))
     if (notes.length === 0) return
     // Few need it, and the notes are much to load.
     const { sendNote } = await import('./send-note.ts')

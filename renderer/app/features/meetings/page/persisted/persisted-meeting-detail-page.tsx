@@ -60,12 +60,16 @@ export function PersistedMeetingDetailPage({ meetingId, freshlyCreated, processi
     )
   }
   return (
-    <PageNotice
-      className="h-full"
-      heading={translate('desktop:meeting.notFound', 'Meeting not found')}
-      actionLabel={translate('desktop:meeting.backToHome', 'Back to home')}
-      onAction={() => detach(navigate({ to: '/events' }), 'open the home page')}
-    />
+    <div className="mx-auto flex h-full w-full max-w-3xl flex-col overflow-y-auto px-8 *:my-auto">
+      {/* What was typed for it is nowhere else. */}
+      <NoteAhead noteOf={meetingId}>
+        <PageNotice
+          heading={translate('desktop:meeting.notFound', 'Meeting not found')}
+          actionLabel={translate('desktop:meeting.backToHome', 'Back to home')}
+          onAction={() => detach(navigate({ to: '/events' }), 'open the home page')}
+        />
+      </NoteAhead>
+    </div>
   )
 }
 
