@@ -80,7 +80,8 @@ export class AudioHelperProcess {
     const samples = new WholeSamples()
     program.stdout.on('data', (chunk: Buffer) => {
       if (this.#isStopped) return
-      this.#status.tellRecovery({ method: logLabel, attempt: this.#status.systemAudioRespawns + 1 })
+      // What it has played last comes after its end, and is no recovery.
+      if (this.isHeld) this.#status.tellRecovery({ method: logLabel, attempt: this.#status.systemAudioRespawns + 1 })
       this.#onAudio(samples.take(chunk))
       // Reading all that it has would keep the whole app busy.
       if (chunk.length >= MOST_BYTES_READ) program.stdout.pause()
