@@ -463,6 +463,7 @@ export class Recordings {
 
   #goOnLater(recording: Recording, { call, details }: Writing): void {
     recording.note({ session: undefined })
+    recording.wasMute = false
     const isMute = recording.need === 'microphone'
     const isSteady = Date.now() - details.startedAt >= STEADY_RECORDING_MS
     recording.vainStarts = isMute && !isSteady ? recording.vainStarts + 1 : 0
@@ -560,8 +561,9 @@ export class Recordings {
     // What is said from now on is part of it. The page hears of a wait for the backend only if there is one.
     if (need !== undefined) return this.update()
     this.#openOrCloseMicrophone()
+    const { wasMute, interruption } = next
     const { meetingId, meetingTitle, mode, session } = next.facts
-    const resumption = { ...next.interruption, meetingId: meetingId!, meetingTitle, mode, sessionId: session?.id }
+    const resumption = { ...interruption, meetingId: meetingId!, meetingTitle, mode, sessionId: session?.id, wasMute }
     this.#parts.page.sendIfReady('recording:resume', resumption)
     // The backend may refuse it.
     if (end) this.#putLast(next)
@@ -582,6 +584,7 @@ export class Recordings {
     if (recording.need === 'microphone' && !isAway()) {
       // The gateway may take its time, and somebody speaks.
       recording.need = 'connection'
+      recording.wasMute = true
       this.#openOrCloseMicrophone()
       setTimeout(() => this.update(), PROMPT_MS)
     }
