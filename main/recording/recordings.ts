@@ -241,7 +241,10 @@ export class Recordings {
     const isMeant = (recording: Recording) => (meetingId === undefined ? !recording.end || recording.writing : recording.isOf(meetingId))
     const stopped = this.#all.filter(isMeant)
     const starts = stopped.map(({ start }) => start?.outcome)
-    for (const recording of stopped) if (!recording.end) this.#end(recording, 'stop')
+    // All that was said until the press is written down.
+    const behind = stopped.find(({ hearing }) => hearing?.isBehind)
+    if (behind) await behind.hearing!.catchUp()
+    for (const recording of stopped) if (!recording.end && this.#all.includes(recording)) this.#end(recording, 'stop')
     this.look()
     await Promise.allSettled([...starts, ...stopped.map(({ writing }) => writing?.lastWords)])
   }

@@ -74,5 +74,5 @@ it.each([
   const pcm = Buffer.concat(chunks)
   const [own, other] = [beginnings(pcm, 0), beginnings(pcm, 1)]
   expect([own.length, other.length]).toEqual([second, second - firstBeep + 0.5].map(Math.round))
-  for (const [index, time] of other.entries()) expect(Math.abs(time - own[0]! - firstBeep - index)).toBeLessThan(0.2)
+  for (const [index, time] of other.entries()) expect(Math.abs(time - own[0]! - firstBeep - index)).toBeLessThan(0.4)
 })

@@ -225,7 +225,7 @@ class Progress {
 
   /** Whether the computer's sound is late, but comes faster than it can be heard. */
   get isCatchingUp(): boolean {
-    return this.#isLate && this.#now - this.#since <= LONGEST_PAUSE_MS
+    return this.#isLate && this.#now - Math.min(this.#since, this.#cameAt.played) <= LONGEST_PAUSE_MS
   }
 
   #beginWindow(): void {
