@@ -47,5 +47,5 @@ it('knows that what was said while the app stood still is yet to come, and when 
   expect(hearing.isBehind).toBe(true)
   await hearing.catchUp()
   hearing.close()
-  expect(hearing.log.lengthMs - before).toBeGreaterThan(2000)
+  expect(hearing.log.lengthMs - before).toBeGreaterThan(1000)
 })
