@@ -212,10 +212,11 @@ it('hears a headset as soon as it is back, however long the gateway takes to ans
   expect(computer.transcripts).toEqual({ call: ['Hello again'] })
 })
 
-it('says that the transcript lacks what was said while the headset was out', async () => {
+it.each([0, 10])('says that the transcript lacks what was said while the headset was out, when the gateway takes %i s', async (seconds) => {
   await computer.pressTakeNotes('call')
   mic.unplug()
   await pass(20 * SECOND)
+  mic.trial = new Promise((resolve) => setTimeout(resolve, seconds * SECOND))
   mic.isPluggedIn = true
   await pass(20 * SECOND)
   expect(computer.notices).toEqual([expect.stringContaining('It goes on now')])

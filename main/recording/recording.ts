@@ -58,6 +58,8 @@ export class Recording {
   /** How often in a row it had a microphone for moments only, and until when that counts as missing. */
   vainStarts = 0
   muteUntil = 0
+  /** Whether it had no microphone since it was last written down. */
+  wasMute = false
   /** Since when there is no microphone. */
   muteSince: number | undefined
   #facts: RecordingFacts

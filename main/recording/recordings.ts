@@ -241,7 +241,10 @@ export class Recordings {
     const isMeant = (recording: Recording) => (meetingId === undefined ? !recording.end || recording.writing : recording.isOf(meetingId))
     const stopped = this.#all.filter(isMeant)
     const starts = stopped.map(({ start }) => start?.outcome)
-    for (const recording of stopped) if (!recording.end) this.#end(recording, 'stop')
+    // All that was said until the press is written down.
+    const behind = stopped.find(({ hearing }) => hearing?.isBehind)
+    if (behind) await behind.hearing!.catchUp()
+    for (const recording of stopped) if (!recording.end && this.#all.includes(recording)) this.#end(recording, 'stop')
     this.look()
     await Promise.allSettled([...starts, ...stopped.map(({ writing }) => writing?.lastWords)])
   }
@@ -463,6 +466,7 @@ export class Recordings {
 
   #goOnLater(recording: Recording, { call, details }: Writing): void {
     recording.note({ session: undefined })
+    recording.wasMute = false
     const isMute = recording.need === 'microphone'
     const isSteady = Date.now() - details.startedAt >= STEADY_RECORDING_MS
     recording.vainStarts = isMute && !isSteady ? recording.vainStarts + 1 : 0
@@ -560,8 +564,9 @@ export class Recordings {
     // What is said from now on is part of it. The page hears of a wait for the backend only if there is one.
     if (need !== undefined) return this.update()
     this.#openOrCloseMicrophone()
+    const { wasMute, interruption } = next
     const { meetingId, meetingTitle, mode, session } = next.facts
-    const resumption = { ...next.interruption, meetingId: meetingId!, meetingTitle, mode, sessionId: session?.id }
+    const resumption = { ...interruption, meetingId: meetingId!, meetingTitle, mode, sessionId: session?.id, wasMute }
     this.#parts.page.sendIfReady('recording:resume', resumption)
     // The backend may refuse it.
     if (end) this.#putLast(next)
@@ -582,6 +587,7 @@ export class Recordings {
     if (recording.need === 'microphone' && !isAway()) {
       // The gateway may take its time, and somebody speaks.
       recording.need = 'connection'
+      recording.wasMute = true
       this.#openOrCloseMicrophone()
       setTimeout(() => this.update(), PROMPT_MS)
     }

@@ -3,29 +3,49 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { expect, it } from 'vitest'
+import { eventually } from '#native/audio/test-support/eventually.ts'
 import { replaceProgram } from '#native/audio/test-support/replace-program.ts'
 import { app } from '#native/shell/app.ts'
 import { AudioCaptureEngine } from '../capture/engine/audio-capture-engine.ts'
 import { Hearing } from './hearing.ts'
 import { SoundFiles } from './sound-files.ts'
 
-it('opens no microphone after it was closed, though the last one broke off while the app was busy', async () => {
+/** Hears what a shell script records in place of a microphone. */
+async function hear(script: string): Promise<Hearing> {
   const folder = mkdtempSync(join(tmpdir(), 'hearing-'))
   app.setPath('userData', folder)
-  const starts = join(folder, 'starts')
-  replaceProgram('parec', `echo start >> ${starts}; sleep 0.2; head -c 3200 /dev/zero`)
+  replaceProgram('parec', script)
   const selectCapture = () => Promise.resolve({ mode: 'mic-and-speaker' as const, topology: 'standard' as const })
   const wishes = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
-  const hearing = new Hearing(
-    { engine: new AudioCaptureEngine(() => 'unavailable'), selectCapture },
-    wishes,
-    new SoundFiles(() => folder).begin({})
-  )
+  const tools = { engine: new AudioCaptureEngine(() => 'unavailable'), selectCapture }
+  const hearing = new Hearing(tools, wishes, new SoundFiles(() => folder).begin({}))
   await hearing.opened
+  return hearing
+}
+
+function standStill(ms: number): void {
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms)
+}
+
+it('opens no microphone after it was closed, though the last one broke off while the app was busy', async () => {
+  const starts = join(mkdtempSync(join(tmpdir(), 'starts-')), 'starts')
+  const hearing = await hear(`echo start >> ${starts}; sleep 0.2; head -c 3200 /dev/zero`)
   // Until the recorder has written and ended.
-  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 500)
+  standStill(500)
   await delay(200)
   hearing.close()
   await delay(2500)
   expect(readFileSync(starts, 'utf8')).toBe('start\n')
+})
+
+it('knows that what was said while the app stood still is yet to come, and when it has', async () => {
+  const hearing = await hear('while :; do head -c 3200 /dev/zero; sleep 0.1; done')
+  await eventually(() => expect(hearing.log.lengthMs).toBeGreaterThan(300))
+  expect(hearing.isBehind).toBe(false)
+  const before = hearing.log.lengthMs
+  standStill(4000)
+  expect(hearing.isBehind).toBe(true)
+  await hearing.catchUp()
+  hearing.close()
+  expect(hearing.log.lengthMs - before).toBeGreaterThan(1000)
 })

@@ -1,5 +1,7 @@
 import type { EventEmitter } from 'node:events'
-import type { CaptureMode, CaptureSelection } from '#shared/recording/capture-mode.ts'
+import { setImmediate as nextTurn, setTimeout as delay } from 'node:timers/promises'
+import { audioDurationMs } from '#packages/transcription-protocol/index.ts'
+import { type CaptureMode, type CaptureSelection, channelsForMode } from '#shared/recording/capture-mode.ts'
 import { isHeadphonesConnected } from '../capture/audio-output.ts'
 import { CAPTURE_EVENTS, type CaptureEventMap } from '../capture/capture-events.ts'
 import type { AudioCaptureEngine } from '../capture/engine/audio-capture-engine.ts'
@@ -10,6 +12,10 @@ import type { SoundLog } from './sound-log.ts'
 
 /** A microphone comes back without a word, and looking for it costs little. */
 const LISTEN_AGAIN_MS = 2000
+/** Sound comes ten times a second. After so long without any, the app or the machine has stood still. */
+const STANDSTILL_MS = 500
+/** What was heard meanwhile then comes far faster than it can be spoken. */
+const CATCH_UP_MS = 250
 
 /** The capture engine, or one that plays it in a test. */
 export type CaptureEngine = EventEmitter<CaptureEventMap> & Omit<AudioCaptureEngine, keyof EventEmitter>
@@ -39,6 +45,9 @@ export class Hearing {
   #isOpen = true
   /** Is there from when the microphone breaks off until it is heard again. */
   #nextTry: NodeJS.Timeout | undefined
+  /** When something was heard last, and how much there was in all. */
+  #heardAt = performance.now()
+  #heardMs = 0
 
   /** What it hears follows what is in the log. */
   constructor(tools: HearingTools, wishes: EchoCancellationWishes, log: SoundLog) {
@@ -63,6 +72,22 @@ export class Hearing {
 
   get mode(): CaptureMode {
     return this.#mode
+  }
+
+  /** Whether the app has stood still, so that what was said until now is still to come. */
+  get isBehind(): boolean {
+    return this.isListening && performance.now() - this.#heardAt > STANDSTILL_MS
+  }
+
+  /** Resolves when that has come. */
+  async catchUp(): Promise<void> {
+    let heardMs: number
+    do {
+      heardMs = this.#heardMs
+      // By the time of a turn that took long, the pause would be over already.
+      await nextTurn()
+      await delay(CATCH_UP_MS)
+    } while (this.#heardMs - heardMs > 2 * CATCH_UP_MS)
   }
 
   /** Listens anew in this mode. When that fails it tries again, for as long as it is open. */
@@ -118,6 +143,8 @@ export class Hearing {
 
   readonly #hear = (chunk: Buffer): void => {
     this.#nextTry = undefined
+    this.#heardAt = performance.now()
+    this.#heardMs += audioDurationMs(chunk.byteLength, channelsForMode(this.#mode))
     this.log.add({ chunk, wallMs: Date.now(), speakerBacklogMs: this.#tools.engine.speakerBacklogMs() })
     this.onNews()
   }

@@ -1,6 +1,6 @@
 import { spawn, type ChildProcessByStdio } from 'node:child_process'
 import { join } from 'node:path'
-import { Readable } from 'node:stream'
+import type { Readable } from 'node:stream'
 import { bundledProgramsFolder } from './bundled-programs.ts'
 import { followSound } from './linux-sound.ts'
 import { hearComputer } from './microphone.ts'
@@ -10,21 +10,22 @@ export function getAudioHelperPath(): string {
   return join(bundledProgramsFolder(), helperFor(process.platform))
 }
 
-/** Starts that program. `follow` answers `--follow-process` with the program whose sound matters now, such as "zoom.exe", or nothing. */
-export function startAudioHelper(format: string[], follow: () => string[]): ChildProcessByStdio<null, Readable, Readable> {
+/**
+ * Starts that program. `follow` answers `--follow-process` with the program whose sound matters now, such as "zoom.exe", or nothing.
+ * `onAudio` gets the sound in step with the microphone's, so what was played last can come after the program has ended. When there is too
+ * much of it the program's output is paused, to be resumed with the next sound of the microphone.
+ */
+export function startAudioHelper(
+  format: string[],
+  follow: () => string[],
+  onAudio: (chunk: Buffer) => void
+): ChildProcessByStdio<null, Readable, Readable> {
   const helper = spawn(getAudioHelperPath(), [...format, ...follow()], { stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true })
   if (process.platform === 'linux') followSound(helper, () => follow()[1])
-  return Object.assign(helper, { stdout: inStepWithMicrophone(helper.stdout) })
-}
-
-/** Has no end of its own: what was played last can come after the program has ended. */
-function inStepWithMicrophone(sound: Readable): Readable {
-  const passed = new Readable({ read: () => void sound.resume() })
-  const pass = (chunk: Buffer): void => {
-    if (!passed.push(chunk)) sound.pause()
-  }
-  sound.on('data', (chunk: Buffer) => hearComputer(chunk, pass))
-  return passed
+  helper.stdout.on('data', (chunk: Buffer) => {
+    if (hearComputer(chunk, onAudio)) helper.stdout.pause()
+  })
+  return helper
 }
 
 function helperFor(system: NodeJS.Platform): string {

@@ -79,11 +79,13 @@ let recorded: EchoFreeMicrophone | undefined
 
 /**
  * Tells the recording what the computer plays. From loudspeakers the microphone hears that, too, and it is taken out of its sound, which
- * takes a moment. `pass` gets the computer's sound when that of the microphone has come as far, so that the two stay in step.
+ * takes a moment. `pass` gets the computer's sound when that of the microphone has come as far, so that the two stay in step. Answers
+ * whether the next piece has to wait for the microphone.
  */
-export function hearComputer(chunk: Buffer, pass: (chunk: Buffer) => void): void {
-  if (recorded) recorded.hearComputer(chunk, pass)
-  else pass(chunk)
+export function hearComputer(chunk: Buffer, pass: (chunk: Buffer) => void): boolean {
+  if (recorded) return recorded.hearComputer(chunk, pass)
+  pass(chunk)
+  return false
 }
 
 /** Records the default microphone. */

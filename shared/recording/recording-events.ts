@@ -68,6 +68,8 @@ export interface UnwantedRecording extends Pick<WantedRecording, 'meetingId' | '
 export interface RecordingResumption extends WantedRecording, Pick<RecordingInterruption, 'hasBegun' | 'isOver'> {
   /** The session to go on with, if it is still open. */
   sessionId?: string | undefined
+  /** Whether it had no microphone meanwhile, though it may have had one since. */
+  wasMute?: boolean
 }
 
 /** A wanted recording that could not start, and what it lacked, where that is known: null when the backend refuses it. */

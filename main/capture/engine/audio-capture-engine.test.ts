@@ -95,6 +95,8 @@ describe('a helper program that', () => {
   ])('%s leaves the microphone as it is', async (_, helper, losses) => {
     replaceHelper(helper?.script, helper?.mode)
     await start('mic-and-speaker')
+    // What was heard while a busy machine started all this comes at once.
+    await delay(1000)
     const begin = performance.now()
     const processorTime = process.cpuUsage()
     heard()

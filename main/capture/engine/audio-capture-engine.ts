@@ -96,6 +96,8 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
     this.#echoCancelled?.stopNativeSession()
     this.#microphone?.stop()
     while (this.#unsent.length > 0) this.#sendNext()
+    const rest = this.#interleaver?.end()
+    if (rest?.length) this.#output?.emitAudio(rest)
     this.#systemAudio?.stop()
     this.#output?.end()
     this.#microphone = undefined
@@ -164,6 +166,7 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
     const interleaver = new Interleaver()
     this.#interleaver = interleaver
     const microphone = this.#openMicrophone((pcm, delayMs) => {
+      interleaver.announce(pcm)
       this.#unsent.push({ pcm, delayMs })
       afterReading(() => this.#sendNext())
     })

@@ -15,9 +15,6 @@ import { WholeSamples } from './whole-samples.ts'
 const MAX_SYSTEM_AUDIO_RESPAWNS = 3
 const SYSTEM_AUDIO_RESPAWN_DELAY_MS = 1000
 
-/** As much as is read at a time. Sound comes in far smaller pieces unless a program writes faster than one can hear. */
-const MOST_BYTES_READ = 64 * 1024
-
 /** The helper programs by the method that they stand for. */
 const helpers = {
   screencapturekit: { logLabel: 'audio-capture', exitPhase: 'screencapturekit_exit' },
@@ -61,7 +58,7 @@ export class AudioHelperProcess {
     status.tellRefusal({ method: this.#logLabel, permission, message })
   }
 
-  /** Goes on after a flood, of which one piece is enough for each chunk of the microphone. */
+  /** Goes on when so much had come that it had to wait for the microphone. */
   readOn(): void {
     this.#systemAudioProcess?.stdout?.resume()
   }
@@ -75,16 +72,14 @@ export class AudioHelperProcess {
 
   #spawnSystemAudioHelper(permission: SystemAudioPermissionDetail): void {
     const logLabel = this.#logLabel
-    const program = startAudioHelper(CAPTURE_ARGUMENTS, this.#follow)
-    this.#systemAudioProcess = program
     const samples = new WholeSamples()
-    program.stdout.on('data', (chunk: Buffer) => {
+    const program = startAudioHelper(CAPTURE_ARGUMENTS, this.#follow, (chunk) => {
       if (this.#isStopped) return
-      this.#status.tellRecovery({ method: logLabel, attempt: this.#status.systemAudioRespawns + 1 })
+      // What it has played last comes after its end, and is no recovery.
+      if (this.isHeld) this.#status.tellRecovery({ method: logLabel, attempt: this.#status.systemAudioRespawns + 1 })
       this.#onAudio(samples.take(chunk))
-      // Reading all that it has would keep the whole app busy.
-      if (chunk.length >= MOST_BYTES_READ) program.stdout.pause()
     })
+    this.#systemAudioProcess = program
     program.stderr.on('data', (text: Buffer) => {
       const complaint = text.toString().trim()
       if (complaint) log.info('%s: %s', logLabel, complaint)

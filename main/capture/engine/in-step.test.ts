@@ -1,19 +1,18 @@
 import { execFileSync } from 'node:child_process'
 import { mkdtempSync } from 'node:fs'
-import { type FileHandle, open } from 'node:fs/promises'
+import type { FileHandle } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { eventually } from '#native/audio/test-support/eventually.ts'
-import { replaceProgram } from '#native/audio/test-support/replace-program.ts'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { app } from '#native/shell/app.ts'
 import { setSystemAudioEnabled } from '../../core/permissions/permission-flags.ts'
 import { setCaptureGain } from '../capture-gain.ts'
 import { median } from '../medians.ts'
 import { bytesOf, SAMPLE_RATE, samplesOf } from '../../core/sound/pcm16.ts'
-import { replaceHelper } from '../../core/sound/test-support/replace-helper.ts'
+import { replaceRecorders } from '../test-support/replace-recorders.ts'
 import { AudioCaptureEngine } from './audio-capture-engine.ts'
 
 // Here both sides hear the same, which would be taken out of the microphone's sound.
@@ -100,15 +99,9 @@ describe('two programs that only repeat what they are given', () => {
   beforeEach(async () => {
     setCaptureGain(1)
     onTestFinished(() => setCaptureGain())
-    const folder = mkdtempSync(join(tmpdir(), 'programs-'))
-    const pipes = [join(folder, 'microphone'), join(folder, 'computer')] as const
-    execFileSync('mkfifo', pipes)
-    // Whether this computer has a microphone doesn't matter here.
-    process.env.PULSE_SERVER = 'unix:/nowhere'
-    replaceProgram('parec', `exec cat ${pipes[0]}`)
-    replaceHelper(`exec cat ${pipes[1]}`)
+    const openPipes = replaceRecorders()
     engine.start('mic-and-speaker')
-    ;[microphone, computer] = await Promise.all([open(pipes[0], 'w'), open(pipes[1], 'w')])
+    ;[microphone, computer] = await openPipes()
   })
   afterEach(() => Promise.all([microphone.close(), computer.close()]))
 

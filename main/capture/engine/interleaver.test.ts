@@ -35,4 +35,13 @@ describe('Interleaver', () => {
     const chunk = interleaver.interleave(sound(1000))
     expect(new Set(channel(chunk, 1))).toEqual(new Set([3, 4]))
   })
+
+  it('gives at the end what was played last, and nothing when the microphone was never heard', () => {
+    const interleaver = new Interleaver()
+    interleaver.addSystemAudio(pcm(-1))
+    expect(interleaver.end()).toHaveLength(0)
+    interleaver.interleave(pcm(1))
+    interleaver.addSystemAudio(pcm(-2, -3))
+    expect([...samplesOf(interleaver.end())]).toEqual([0, -2, 0, -3])
+  })
 })

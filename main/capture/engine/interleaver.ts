@@ -17,24 +17,36 @@ const CATCH_UP_PART = 16
 export class Interleaver {
   readonly #systemAudio = new SampleQueue(HIGH_WATER_MARK / BYTES_PER_SAMPLE)
   #hasBegun = false
+  /** So many samples of the microphone have come whose chunks are still to be interleaved. What belongs to them isn't late. */
+  #announced = 0
   /** How many samples waited all the time lately. Those that wait only for a moment are just early. */
   #alwaysWaiting = 0
 
   /** How much of the computer's own sound waits for the microphone. */
   get backlogMs(): number {
-    return Math.round((this.#systemAudio.length * BYTES_PER_SAMPLE) / BYTES_PER_MS)
+    return Math.round((this.#surplus * BYTES_PER_SAMPLE) / BYTES_PER_MS)
+  }
+
+  get #surplus(): number {
+    return Math.max(0, this.#systemAudio.length - this.#announced)
   }
 
   addSystemAudio(pcm: Buffer): void {
     this.#systemAudio.add(samplesOf(pcm))
   }
 
+  /** A chunk of the microphone has come and will be interleaved in its turn. */
+  announce(microphone: Buffer): void {
+    this.#announced += microphone.length / BYTES_PER_SAMPLE
+  }
+
   /** Answers both channels for a chunk of the microphone. */
   interleave(microphone: Buffer): Buffer {
     const samples = samplesOf(microphone.subarray(-HIGH_WATER_MARK))
     const count = samples.length
+    this.#announced = Math.max(0, this.#announced - microphone.length / BYTES_PER_SAMPLE)
     // What was heard before the microphone was open would keep this side late for the whole recording.
-    if (!this.#hasBegun) this.#systemAudio.drop(this.#systemAudio.length - count)
+    if (!this.#hasBegun) this.#systemAudio.drop(this.#surplus - count)
     this.#hasBegun = true
 
     const systemAudio = this.#takeSystemAudio(count)
@@ -46,6 +58,11 @@ export class Interleaver {
     return bytesOf(frames)
   }
 
+  /** What the computer has played until the end of the recording, beside silence. */
+  end(): Buffer {
+    return this.interleave(Buffer.alloc(this.#hasBegun ? this.#systemAudio.length * BYTES_PER_SAMPLE : 0))
+  }
+
   /**
    * As much as is wanted, if there is enough. The two sounds come by clocks of their own, which drift apart by seconds in a long
    * meeting, so of late sound a little more is taken and squeezed into that time.
@@ -54,7 +71,7 @@ export class Interleaver {
     const most = Math.ceil(count / CATCH_UP_PART)
     const surplus = Math.max(0, Math.min(most, this.#alwaysWaiting - RESERVE))
     const samples = this.#systemAudio.take(count + surplus)
-    this.#alwaysWaiting = Math.min(this.#systemAudio.length, this.#alwaysWaiting + most)
+    this.#alwaysWaiting = Math.min(this.#surplus, this.#alwaysWaiting + most)
     return surplus > 0 ? samplesOf(new LinearPcm16Resampler(count + surplus, count).process(bytesOf(samples))) : samples
   }
 }

@@ -79,7 +79,7 @@ export class SystemAudio {
 
   #onSpeakerData(pcm: Buffer): void {
     const { status, onAudio } = this.#tools
-    if (status.state !== 'active') {
+    if (status.state !== 'active' && this.isHeld) {
       status.state = 'active'
       clearTimeout(this.#speakerTimeoutId)
       log.info('Speaker stream active — interleaving mic + speaker')

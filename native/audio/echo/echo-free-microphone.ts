@@ -5,15 +5,23 @@ const BYTES_PER_SAMPLE = 2
 const BLOCK_BYTES = BLOCK * BYTES_PER_SAMPLE
 const BYTES_PER_MS = 16 * BYTES_PER_SAMPLE
 
-/** Of what the computer has played, about two seconds are kept: so many bytes. */
-const KEPT_PLAYED = 2 ** 16
+/** Of what the computer has played, about four seconds are kept: so many bytes. */
+const KEPT_PLAYED = 2 ** 17
+/** So much of the computer's sound may come at once, or sooner than the microphone's. A piece is at most two seconds long. */
+const MOST_AHEAD = 1000 * BYTES_PER_MS
 /** Pieces can come late, on a busy machine for a second, but never early. So the earliest of this time tells how far a sound has come. */
 const COMPARED_MS = 2000
+/** Something of either sound comes ten times a second. After so long without any, the app or the machine has stood still. */
+const STANDSTILL_MS = 400
 /**
  * After so long without a piece some sound was lost, as when the program that delivers it was started again. So the microphone's sound waits
  * no longer for that of the computer.
  */
 const LONGEST_PAUSE_MS = 800
+/** What comes later than this has to catch up. */
+const MOST_LATE = 200 * BYTES_PER_MS
+/** So many blocks are worked on at a time, a second. */
+const MOST_BLOCKS = 62
 /** What was played is given so early. */
 const RESERVE = EARLY * BLOCK_BYTES
 /**
@@ -48,8 +56,7 @@ export class EchoFreeMicrophone {
   /** The canceller begins with silence, which nobody has heard. */
   #surplusBlocks = DELAY
 
-  readonly #heardProgress = new Progress()
-  readonly #playedProgress = new Progress()
+  readonly #progress = new Progress()
   /** By how many bytes what was played is further on than what was heard at the same time. */
   #offset: number | undefined
 
@@ -58,29 +65,30 @@ export class EchoFreeMicrophone {
     this.#onAudio = onAudio
   }
 
-  /** `onComputer` gets the sound back when that of the microphone has come as far. */
-  hearComputer(chunk: Buffer, onComputer: (pcm: Buffer) => void): void {
+  /**
+   * `onComputer` gets the sound back when that of the microphone has come as far. Answers whether so much has come that the next piece has
+   * to wait until the microphone's sound has gone on.
+   */
+  hearComputer(chunk: Buffer, onComputer: (pcm: Buffer) => void): boolean {
     this.#onComputer = onComputer
     this.#heldBack.push(chunk)
     const latest = chunk.subarray(-KEPT_PLAYED)
     const at = (this.#playedTo + chunk.length - latest.length) % KEPT_PLAYED
     latest.copy(this.#played, 0, latest.copy(this.#played, at))
     this.#playedTo += chunk.length
-    this.#playedProgress.note(this.#playedTo)
+    this.#progress.note('played', this.#playedTo)
     this.#hasPlayed ||= isAudible(chunk)
     this.#passComputer(this.#hasPlayed ? this.#playedTo - KEPT_PLAYED : this.#playedTo)
+    if (this.#progress.isCatchingUp) this.#work()
+    const ahead = this.#offset === undefined ? 0 : this.#playedTo - this.#offset - this.#heardFrom
+    return Math.max(chunk.length, ahead) > MOST_AHEAD
   }
 
   hear(chunk: Buffer): void {
     this.#heard = this.#heard.length > 0 ? Buffer.concat([this.#heard, chunk]) : chunk
-    const { length } = this.#heard
-    this.#heardProgress.note(this.#heardFrom + length)
-    if (this.#playedTo > 0) this.#align()
-    if (this.#hasPlayed) return this.#work()
-    const whole = length - (length % BYTES_PER_SAMPLE)
-    this.#onAudio(this.#heard.subarray(0, whole), 0)
-    this.#heard = this.#heard.subarray(whole)
-    this.#heardFrom += whole
+    this.#progress.note('heard', this.#heardFrom + this.#heard.length)
+    this.#align()
+    this.#work()
   }
 
   /** Delivers what still waits. */
@@ -111,19 +119,34 @@ export class EchoFreeMicrophone {
   }
 
   #align(): void {
-    const offset = this.#playedProgress.lead - this.#heardProgress.lead + RESERVE
+    const offset = this.#progress.offset + RESERVE
+    if (!Number.isFinite(offset)) return
     if (this.#hasPlayed && this.#offset !== undefined && Math.abs(offset - this.#offset) <= MOST_DRIFT) return
     this.#offset = BYTES_PER_SAMPLE * Math.round(offset / BYTES_PER_SAMPLE)
   }
 
+  /** Delivers what waits for nothing more: the computer's sound of that time is there, or has stopped coming. */
   #work(): void {
     const { length } = this.#heard
     const playedTo = this.#playedTo - (this.#offset ?? 0) - this.#heardFrom
-    const ready = Math.floor(Math.min(length, Math.max(playedTo, length - LONGEST_PAUSE_MS * BYTES_PER_MS)) / BLOCK_BYTES)
-    if (ready <= 0) return
-    if (this.#surplusBlocks === DELAY) this.#begin()
-    const clean = this.#clean(ready)
-    if (clean.length > 0) this.#onAudio(clean, this.#waiting / BYTES_PER_MS)
+    const { isCatchingUp } = this.#progress
+    if (!this.#hasPlayed) return this.#pass(isCatchingUp ? Math.min(length, playedTo) : length)
+    const ready = Math.min(length, isCatchingUp ? playedTo : Math.max(playedTo, length - LONGEST_PAUSE_MS * BYTES_PER_MS))
+    for (let blocks = Math.floor(ready / BLOCK_BYTES); blocks > 0; blocks -= MOST_BLOCKS) {
+      if (this.#surplusBlocks === DELAY) this.#begin()
+      const clean = this.#clean(Math.min(blocks, MOST_BLOCKS))
+      if (clean.length > 0) this.#onAudio(clean, this.#waiting / BYTES_PER_MS)
+    }
+  }
+
+  /** Delivers so many bytes as they are. */
+  #pass(length: number): void {
+    const whole = length - (length % BYTES_PER_SAMPLE)
+    if (whole <= 0) return
+    const sound = this.#heard.subarray(0, whole)
+    this.#heard = this.#heard.subarray(whole)
+    this.#heardFrom += whole
+    this.#onAudio(sound, this.#heard.length / BYTES_PER_MS)
   }
 
   /** What was played shortly before is heard in the first block. */
@@ -160,24 +183,59 @@ export class EchoFreeMicrophone {
   }
 }
 
-/** How far a sound has come, beside the clock. */
-class Progress {
-  #lastAt = -Infinity
-  /** The most of the last seconds, and of those since `#since`. */
-  #leads = [-Infinity, -Infinity] as [number, number]
-  #since = -Infinity
+type Side = 'heard' | 'played'
 
-  note(bytes: number): void {
-    const at = performance.now()
-    if (at - this.#lastAt > LONGEST_PAUSE_MS) this.#leads = [-Infinity, -Infinity]
-    else if (at - this.#since > COMPARED_MS) this.#leads = [this.#leads[1], -Infinity]
-    if (this.#leads[1] === -Infinity) this.#since = at
-    this.#leads[1] = Math.max(this.#leads[1], bytes - at * BYTES_PER_MS)
-    this.#lastAt = at
+/** How far the two sounds have come, beside the clock. */
+class Progress {
+  /** By how much each was furthest ahead of the clock: in the last seconds, and since `#since`. */
+  readonly #leads: Record<Side, [number, number]> = { heard: [-Infinity, -Infinity], played: [-Infinity, -Infinity] }
+  #since = -Infinity
+  readonly #cameAt: Record<Side, number> = { heard: -Infinity, played: -Infinity }
+  /** How long the app has stood still. By its own time, which the others are of, nothing has paused for that. */
+  #stillMs = 0
+  /** What was played while it stood still may be coming yet. */
+  #isLate = false
+
+  note(side: Side, bytes: number): void {
+    const stillMs = this.#now - Math.max(this.#cameAt.heard, this.#cameAt.played)
+    if (stillMs > STANDSTILL_MS && stillMs < Infinity) {
+      this.#stillMs += stillMs
+      this.#isLate = true
+      this.#beginWindow()
+    }
+    if (this.#now - this.#cameAt[side] > LONGEST_PAUSE_MS) this.#leads[side] = [-Infinity, -Infinity]
+    this.#cameAt[side] = this.#now
+    if (this.#now - this.#since > COMPARED_MS) {
+      for (const leads of Object.values(this.#leads)) leads[0] = -Infinity
+      this.#isLate = false
+      this.#beginWindow()
+    }
+    const lead = bytes - performance.now() * BYTES_PER_MS
+    const leads = this.#leads[side]
+    // What comes faster than it can be heard is late, and tells nothing until it has caught up.
+    if (leads[1] > -Infinity && lead > leads[1] + MOST_LATE) this.#since = this.#now
+    leads[1] = Math.max(leads[1], lead)
+    if (side === 'played' && lead > leads[0] - MOST_LATE) this.#isLate = false
   }
 
-  get lead(): number {
-    return Math.max(...this.#leads)
+  /** By how much what was played is further on than what was heard at the same time. Without one of them that is no number. */
+  get offset(): number {
+    return Math.max(...this.#leads.played) - Math.max(...this.#leads.heard)
+  }
+
+  /** Whether the computer's sound is late, but comes faster than it can be heard. */
+  get isCatchingUp(): boolean {
+    return this.#isLate && this.#now - Math.min(this.#since, this.#cameAt.played) <= LONGEST_PAUSE_MS
+  }
+
+  #beginWindow(): void {
+    for (const leads of Object.values(this.#leads)) leads.splice(0, 2, Math.max(...leads), -Infinity)
+    this.#since = this.#now
+  }
+
+  /** The app's own time. */
+  get #now(): number {
+    return performance.now() - this.#stillMs
   }
 }
 

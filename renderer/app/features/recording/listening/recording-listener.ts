@@ -239,9 +239,9 @@ export class RecordingListener {
   }
 
   #resume(resumption: RecordingResumption): void {
-    const { hasBegun, meetingId } = resumption
+    const { hasBegun, meetingId, wasMute } = resumption
     // What was said while only the connection was lacking is kept.
-    const isWhole = interruptionOf(meetingId)?.waitsFor === 'connection'
+    const isWhole = !wasMute && interruptionOf(meetingId)?.waitsFor === 'connection'
     resumeByItself({
       ...resumption,
       ...this.#parts,
