@@ -174,10 +174,10 @@ it.each(['slack', 'chrome'] as const)(
     computer.hold()
     await pass(10 * SECOND)
     computer.hold('slack')
-    await pass(10 * SECOND)
-    expect(notices.titles).toHaveLength(1)
-    await pass(20 * SECOND)
-    expect([notices.titles.slice(1), recordingService.recordings.heard]).toEqual([['Huddle detected'], undefined])
+    await pass(2 * SECOND)
+    expect(notices.titles.slice(1)).toEqual(['Huddle detected'])
+    await pass(50 * SECOND)
+    expect(recordingService.recordings.heard).toBeUndefined()
   }
 )
 
