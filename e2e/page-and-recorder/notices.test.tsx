@@ -184,6 +184,7 @@ it.each(['slack', 'chrome'] as const)(
 /** What happens while the page asks its user to sign in again, and what is said once it listens. */
 it.each<[what: string, happens: (computer: PlayedComputer) => Promise<unknown>, notes: Record<string, string[]>]>([
   ['takes the notes of a call that is still on', () => pass(4.5 * 60 * SECOND), { 'note-1': ['Hello'] }],
+  ['takes the notes of a call that is still on long after the click', () => pass(9 * 60 * SECOND), { 'note-1': ['Hello'] }],
   ['takes no notes when their call is over', (computer) => computer.setInCall(false), {}],
   [
     'takes no notes of the next call',

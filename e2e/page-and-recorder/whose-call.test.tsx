@@ -508,14 +508,13 @@ it('takes a call that goes on from the browser in its app for the same meeting, 
 })
 
 it('offers the call of the second of two meetings at the same time as that one’s, when the first was recorded and left', async () => {
-  await computer.followMeetings({ id: 'first', from: 0, to: 60 }, { id: 'second', from: 20, to: 60 })
+  await computer.followMeetings({ id: 'first', from: 0, to: 60 }, { id: 'second', from: 5, to: 60 })
   await computer.setInCall(true)
   notices.press()
-  await pass(5 * MINUTE)
+  await pass(MINUTE)
   await computer.setInCall(false)
   // The first one’s start is nearer.
-  await pass(2 * MINUTE)
-  await pass(8.5 * MINUTE)
+  await pass(MINUTE)
   notices.clear()
   await computer.setInCall(true)
   expect(notices.titles).toEqual(['second'])

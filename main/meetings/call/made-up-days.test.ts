@@ -116,7 +116,8 @@ async function play(number: number, lookInterval: number): Promise<{ wanted: num
         if (recorded.look()) endRecording()
       })
     }
-    if (stop && talks[pressed]?.isAtTable && now === talks[pressed].to) endRecording()
+    const wanted = talks[pressed]
+    if (wanted?.isAtTable && now === wanted.to) endRecording()
     const on = talks.findIndex(({ from, to }) => from <= now && now < to)
     if (on === -1 || pressed === -1) continue
     if (on === pressed) result[on]!.wanted++
