@@ -81,6 +81,8 @@ export class Recordings {
   /** Settles when nothing is being written down any more, nor begun. */
   #whenFree: Promise<unknown> = Promise.resolve()
   #nextLook: NodeJS.Timeout | undefined
+  /** The user has clicked for a recording, in this call, and the page is about to take it. */
+  clicked: RecordedCall | undefined
   /** Until then nothing is written down again of what has just been left. */
   #pauseUntil = 0
   /** What the page was told last, as JSON. */
@@ -150,6 +152,8 @@ export class Recordings {
 
   /** The user has pressed the button that starts this recording. */
   press({ meetingId, meetingTitle, mode }: Press): Recording {
+    const { clicked } = this
+    this.clicked = undefined
     const known = this.#find(meetingId)
     for (const other of [...this.#all]) {
       if (other === known) continue
@@ -170,7 +174,7 @@ export class Recordings {
     }
     Object.assign(recording, { end: undefined, need: end && 'connection', muteUntil: 0, muteSince: undefined })
     // Its call may be over, and the user knows better.
-    this.#follow(recording)
+    this.#follow(recording, clicked)
     this.#lookAfter(end ? 0 : PATIENCE_MS)
     this.update()
     return recording
