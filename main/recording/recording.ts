@@ -6,6 +6,9 @@ import type { SoundLog } from '../transcription/sound-log.ts'
 import type { RecordingWatch } from './recording-watch.ts'
 import { recordedSessionSchema, type Writing } from './writing.ts'
 
+/** Whoever presses Stop sooner has pressed the wrong button before. */
+const SHORTEST_WISH_MS = 2000
+
 /** What has to be known to write its sound down, also after the next start of the app. */
 export const recordingFactsSchema = z.object({
   /** Whose recording it is; nobody else may hear of it. */
@@ -88,6 +91,23 @@ export class Recording {
 
   isOf(meetingId: string | null): boolean {
     return meetingId !== null && (this.#facts.meetingId === meetingId || this.#facts.noteId === meetingId)
+  }
+
+  /** Whether too little was heard for it to be worth anything. */
+  get isMistake(): boolean {
+    return !this.#facts.hasBegun && this.sound.lengthMs < SHORTEST_WISH_MS
+  }
+
+  withdrawStart(): void {
+    this.start?.abort.abort()
+    this.start = undefined
+  }
+
+  /** Nothing of its own accord happens any more. */
+  close(): void {
+    this.withdrawStart()
+    this.watch?.stop()
+    this.hearing?.close()
   }
 
   /** What its page says of it. */

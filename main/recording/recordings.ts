@@ -14,7 +14,8 @@ import type { GatewayRecordingProvider } from '../transcription/gateway-recordin
 import type { EchoCancellationWishes } from '../transcription/hearing.ts'
 import type { ProviderEvents } from '../transcription/provider-events.ts'
 import type { PageDelivery } from './page-delivery.ts'
-import { findRecorded, noteRecorded, type RecordedMeeting } from './recorded-meetings.ts'
+import { RecordedMeetings } from './recorded-meetings.ts'
+import { RecordingList } from './recording-list.ts'
 import { watchUnrecorded } from './recording-watch.ts'
 import { Recording, type RecordingFacts, recordingFactsSchema, type RecordingStart } from './recording.ts'
 import type { Writing } from './writing.ts'
@@ -36,11 +37,6 @@ const PROMPT_MS = 2000
 const STEADY_RECORDING_MS = 60_000
 /** But no more than this: somebody mends it in mid-call, and looks at the call. */
 const LONGEST_MUTE_MS = 120_000
-/** Whoever presses Stop sooner has pressed the wrong button before. */
-const SHORTEST_WISH_MS = 2000
-/** By then they have seen which meeting they have begun, which may not be the one whose call is on. */
-const LONGEST_MISTAKE_MS = 30_000
-
 type Press = Pick<RecordingFacts, 'meetingId' | 'meetingTitle' | 'mode'>
 
 /** The provider, or one that plays it in a test. */
@@ -72,12 +68,11 @@ export interface RecordingsParts {
  * page does what the user's "Resume" does. When nothing is wanted, the same is done for those that are over and have something left to
  * write down, the oldest first, with the microphone closed.
  */
-export class Recordings {
+export class Recordings extends RecordingList {
   readonly #parts: RecordingsParts
-  /** The recordings that are over stand in the order of their turns. */
-  #all: Recording[] = []
-  /** They were refused in their first moments. What was said until then waits for the next press for its meeting, or the app's next start. */
-  #refusedStarts: Recording[] = []
+  readonly #meetings = new RecordedMeetings(this)
+  /** The app in which a meeting was recorded last. */
+  readonly apps = this.#meetings.apps
   /** Settles when nothing is being written down any more, nor begun. */
   #whenFree: Promise<unknown> = Promise.resolve()
   #nextLook: NodeJS.Timeout | undefined
@@ -88,50 +83,13 @@ export class Recordings {
   #isClosed = false
 
   constructor(parts: RecordingsParts) {
+    super(parts)
     this.#parts = parts
   }
 
-  /** The recording that has the microphone, unless that is missing. */
-  get heard(): Recording | undefined {
-    return this.#all.find(({ end }) => !end)
-  }
-
-  /** The recording that is being written down, be it only its last words. */
-  get written(): Recording | undefined {
-    return this.#all.find(({ writing }) => writing)
-  }
-
-  /** The recording that ended last, until its last word is written down. */
-  get left(): Recording | undefined {
-    return this.#all.findLast(({ end }) => end)
-  }
-
   /** What is known of the user's last recording of this meeting, also of one in an earlier run of the app. */
-  findLast(meetingId: string): RecordedMeeting | undefined {
-    return findRecorded(meetingId, this.#parts.account())
-  }
-
-  /** The app in which a meeting was recorded last. */
-  readonly apps = {
-    get: (meetingId: string) => this.findLast(meetingId)?.app,
-    set: (meetingId: string, app: string) => {
-      const isSure = this.heard && Date.now() - this.heard.pressedAt >= LONGEST_MISTAKE_MS
-      if (isSure) noteRecorded(meetingId, { account: this.#parts.account(), app })
-    }
-  }
-
-  get writing(): Writing | undefined {
-    return this.written?.writing
-  }
-
-  /** The same, unless somebody has ended it. */
-  get running(): Writing | undefined {
-    return this.writing?.lastWords ? undefined : this.writing
-  }
-
-  /** The recording whose start a further request has to share or leave alone. */
-  get starting(): Recording | undefined {
-    return this.#all.find(({ start }) => start)
+  findLast(meetingId: string): ReturnType<RecordedMeetings['find']> {
+    return this.#meetings.find(meetingId)
   }
 
   /** Takes over what earlier runs of the app have left. */
@@ -143,17 +101,17 @@ export class Recordings {
       if (!facts?.meetingId) continue
       const recording = new Recording(facts, sound)
       recording.end ??= 'stop'
-      this.#all.push(recording)
+      this.putLast(recording)
     }
     this.look()
   }
 
   /** The user has pressed the button that starts this recording. */
   press({ meetingId, meetingTitle, mode }: Press): Recording {
-    const known = this.#find(meetingId)
-    for (const other of [...this.#all]) {
+    const known = this.find(meetingId)
+    for (const other of this.all) {
       if (other === known) continue
-      this.#withdrawStart(other)
+      other.withdrawStart()
       if (!other.end) this.#end(other, 'stop')
     }
     // A recording that is over may have hours left to write down.
@@ -165,7 +123,7 @@ export class Recordings {
     if (known && !end && !need) return recording
     // The start that was stopped may not come back to the page.
     if (end) {
-      this.#withdrawStart(recording)
+      recording.withdrawStart()
       recording.pressedAt = Date.now()
     }
     Object.assign(recording, { end: undefined, need: end && 'connection', muteUntil: 0, muteSince: undefined })
@@ -174,13 +132,6 @@ export class Recordings {
     this.#lookAfter(end ? 0 : PATIENCE_MS)
     this.update()
     return recording
-  }
-
-  /** This meeting's recording, if it is its turn and its user is there. */
-  findToStart(meetingId: string | null): Recording | undefined {
-    const next = this.#next
-    const candidates = next?.end ? this.#waiting : [next]
-    return candidates.find((recording) => recording?.isOf(meetingId) && recording.facts.account === this.#parts.account())
   }
 
   /** Resolves when it records. It fails when it is stopped before: then what was said is written down. */
@@ -199,8 +150,8 @@ export class Recordings {
   /** Has a start that failed tried again by itself, at the latest when what it lacked is back. Answers false when the user has to see to it. */
   async startLater(failed: FailedRecordingStart): Promise<boolean> {
     const { meetingId, lacked: known } = failed
-    const start = this.#find(meetingId)
-    const isOpen = () => start !== undefined && this.#all.includes(start) && !start.writing && !start.start
+    const start = this.find(meetingId)
+    const isOpen = () => start !== undefined && this.all.includes(start) && !start.writing && !start.start
     if (!start || !isOpen()) return false
     if (known === null) return this.#refuse(start)
     const { account, provider } = this.#parts
@@ -214,10 +165,10 @@ export class Recordings {
     // The start lacks nothing any more, unless the microphone itself has failed.
     const lacked = need === undefined && start.hearing?.isOpen ? 'connection' : need
     // Its user may have stopped it meanwhile, and pressed again: the page carries both out as one.
-    if (!isOpen()) return this.#find(meetingId) !== start && (await this.startLater(failed))
+    if (!isOpen()) return this.find(meetingId) !== start && (await this.startLater(failed))
     start.need = lacked ?? undefined
     // The start has just been tried.
-    if (lacked === 'turn' || (lacked && start === this.#next)) this.#lookAfter(INTERVALS_MS[lacked])
+    if (lacked === 'turn' || (lacked && start === this.next)) this.#lookAfter(INTERVALS_MS[lacked])
     else this.look()
     this.update()
     return start.need !== undefined
@@ -225,7 +176,7 @@ export class Recordings {
 
   /** A new note has got its meeting, or another note has taken its place. */
   meetingMade(noteId: string, meetingId: string): void {
-    const recording = this.#find(noteId)
+    const recording = this.find(noteId)
     if (!recording) return
     recording.note({ noteId, meetingId })
     if (recording.need === 'meeting') recording.need = 'connection'
@@ -239,7 +190,7 @@ export class Recordings {
    */
   async stop(meetingId?: string): Promise<void> {
     const isMeant = (recording: Recording) => (meetingId === undefined ? !recording.end || recording.writing : recording.isOf(meetingId))
-    const stopped = this.#all.filter(isMeant)
+    const stopped = this.all.filter(isMeant)
     const starts = stopped.map(({ start }) => start?.outcome)
     for (const recording of stopped) if (!recording.end) this.#end(recording, 'stop')
     this.look()
@@ -255,7 +206,7 @@ export class Recordings {
   async endWithMeeting(recording: Recording, reason: RecordingAutoStopReason): Promise<void> {
     const { writing, interruption } = recording
     this.#end(recording, reason)
-    if (!writing && !this.#all.includes(recording)) this.#tellOfEnd(interruption)
+    if (!writing && !this.all.includes(recording)) this.#tellOfEnd(interruption)
     this.look()
     await writing?.lastWords
   }
@@ -269,7 +220,7 @@ export class Recordings {
     // Nobody can mend that in mid-call, and what was said may be taken later.
     if (isRefused) {
       written.end = 'stop'
-      this.#remember(written)
+      this.#meetings.add(written)
       written.sound.keep()
     }
     this.#written(written, running)
@@ -279,7 +230,7 @@ export class Recordings {
   /** An expired sign-in interrupts it. It goes on after the next one, unless its user stops it. */
   async interruptForSignIn(): Promise<void> {
     const { written, running, starting } = this
-    if (starting) this.#withdrawStart(starting)
+    starting?.withdrawStart()
     if (!written || !running) return
     written.need = 'sign-in'
     await this.#finish(written, running)
@@ -287,17 +238,17 @@ export class Recordings {
 
   /** Nobody wants this meeting's recording any more, nor what was said for it. */
   discard(meetingId: string): void {
-    for (const recording of this.#waiting) if (recording.isOf(meetingId)) this.#remove(recording)
+    for (const recording of this.waiting) if (recording.isOf(meetingId)) this.remove(recording)
     // Without sound, its writing down is over.
     const { written } = this
     if (written?.end && written.isOf(meetingId)) written.sound.clear()
-    this.#takeRefusedStart(meetingId)?.sound.clear()
+    this.#meetings.takeRefusedStart(meetingId)?.sound.clear()
     this.look()
   }
 
   /** Something may just have come back, be it the page or the turn of what was said for an earlier recording. */
   look(): void {
-    const next = this.#next
+    const next = this.next
     // The clock may have been set back.
     const pauseMs = Math.min(this.#pauseUntil - Date.now(), LOOK_INTERVAL_MS)
     if (next?.end || next?.need) this.#lookAfter(next.end ? pauseMs : 0)
@@ -334,7 +285,7 @@ export class Recordings {
   /** Opens or closes the microphone, and tells the page, as things are now. */
   update(): void {
     this.#openOrCloseMicrophone()
-    const news = this.writing ? [] : this.#waiting.map(({ interruption }) => interruption).filter(({ waitsFor }) => waitsFor)
+    const news = this.writing ? [] : this.waiting.map(({ interruption }) => interruption).filter(({ waitsFor }) => waitsFor)
     if (JSON.stringify(news) === this.#told) return
     this.#told = JSON.stringify(news)
     this.#parts.page.sendToRenderer('recording:interruption', news)
@@ -343,45 +294,20 @@ export class Recordings {
   /** Nothing begins any more. What waits comes back with the next start of the app. */
   close(): void {
     this.#isClosed = true
-    if (this.heard) this.#remember(this.heard)
+    if (this.heard) this.#meetings.add(this.heard)
     clearTimeout(this.#nextLook)
-    for (const recording of this.#all) {
-      const { start, watch, hearing, sound } = recording
-      start?.abort.abort()
-      watch?.stop()
-      hearing?.close()
-      sound.keep()
+    for (const recording of this.all) {
+      recording.close()
+      recording.sound.keep()
     }
-  }
-
-  /** The recordings that wait for something, the one that is heard first. What others have said is none of this user's business. */
-  get #waiting(): Recording[] {
-    const { heard } = this
-    const account = this.#parts.account()
-    const over = this.#all.filter(({ end, facts }) => end && facts.account === account)
-    return [...(heard ? [heard] : []), ...over].filter(({ writing }) => !writing)
-  }
-
-  /** The recording whose turn it is. One that is over and has no meeting keeps no others waiting. */
-  get #next(): Recording | undefined {
-    return this.#waiting.find(({ end, need }) => !end || need !== 'meeting')
-  }
-
-  /** This user's recording of a meeting, but for one that only ends. */
-  #find(meetingId: string | null): Recording | undefined {
-    const account = this.#parts.account()
-    const isEnding = ({ writing }: Recording) => writing && (writing.lastWords || !this.#parts.provider.isRecordingActive())
-    return this.#all.find(
-      (recording) => recording.isOf(meetingId) && ['', recording.facts.account].includes(account) && !isEnding(recording)
-    )
   }
 
   #begin(wanted: Press): Recording {
     const facts = { ...wanted, account: this.#parts.account(), hasBegun: false }
     const recording = new Recording(facts, this.#parts.provider.sounds.begin(facts))
-    const refused = this.#takeRefusedStart(facts.meetingId)
+    const refused = this.#meetings.takeRefusedStart(facts.meetingId)
     if (refused) recording.sound.putBefore(refused.sound)
-    this.#all.push(recording)
+    this.putLast(recording)
     return recording
   }
 
@@ -395,11 +321,6 @@ export class Recordings {
     }
     recording.watch?.stop()
     recording.watch = watchUnrecorded(call, { onAutoStop, onWarning })
-  }
-
-  #withdrawStart(recording: Recording): void {
-    recording.start?.abort.abort()
-    recording.start = undefined
   }
 
   async #write(recording: Recording, request: RecordingStart, signal: AbortSignal): Promise<void> {
@@ -420,7 +341,7 @@ export class Recordings {
       if (signal.aborted || recording.end) await this.#finish(recording, writing)
     } catch (error) {
       // Nobody can ask for it again.
-      if (recording.facts.meetingId === null) this.#remove(recording)
+      if (recording.facts.meetingId === null) this.remove(recording)
       if (!signal.aborted) throw error
     } finally {
       if (recording.start?.request === request) recording.start = undefined
@@ -442,11 +363,11 @@ export class Recordings {
     if (recording.end) this.#keepRest(recording)
     else if (recording.need && recording.facts.meetingId !== null) this.#goOnLater(recording, writing)
     else {
-      this.#remove(recording)
+      this.remove(recording)
       this.#tellOfEnd(recording.interruption)
     }
     // A gateway that opens a stream can still refuse the sound.
-    if (this.#next?.end && !recording.sound.isEmpty) this.#pauseUntil = Date.now() + LOOK_INTERVAL_MS
+    if (this.next?.end && !recording.sound.isEmpty) this.#pauseUntil = Date.now() + LOOK_INTERVAL_MS
     this.look()
   }
 
@@ -456,9 +377,9 @@ export class Recordings {
     const isSame = (other: Recording) =>
       other !== recording && other.facts.account === account && (other.isOf(meetingId) || recording.isOf(other.facts.meetingId))
     // The meeting may be wanted again by now.
-    const next = this.#all.find(isSame)
+    const next = this.all.find(isSame)
     next?.sound.putBefore(recording.sound)
-    if (recording.sound.isEmpty || meetingId === null) this.#remove(recording)
+    if (recording.sound.isEmpty || meetingId === null) this.remove(recording)
   }
 
   #goOnLater(recording: Recording, { call, details }: Writing): void {
@@ -480,47 +401,15 @@ export class Recordings {
     recording.end = reason
     recording.watch?.stop()
     hearing?.close()
-    const isMistake = !facts.hasBegun && sound.lengthMs < SHORTEST_WISH_MS
-    if (!isMistake) this.#remember(recording)
+    const { isMistake } = recording
+    if (!isMistake) this.#meetings.add(recording)
     // The app may crash before it is written down.
     sound.keep()
-    this.#putLast(recording)
+    this.putLast(recording)
     if (writing) return detach(this.#finish(recording, writing), 'end a recording')
     const { meetingId, meetingTitle } = facts
     if (meetingId !== null) this.#parts.page.sendToRenderer('recording:unwanted', { meetingId, meetingTitle, reason, wasHeard })
-    if (isMistake || sound.isEmpty) this.#remove(recording)
-  }
-
-  #remember({ facts: { meetingId, account }, end, watch }: Recording): void {
-    if (meetingId === null) return
-    const call = watch?.call.current
-    // Whoever has left the call, too, has not begun this meeting by mistake, however short it was.
-    const app = findRecorded(meetingId, account)?.app ?? (call?.isAway ? call.app : undefined)
-    noteRecorded(meetingId, { account, app, leftAt: end && Date.now() })
-  }
-
-  #putLast(recording: Recording): void {
-    this.#all = [...this.#all.filter((other) => other !== recording), recording]
-  }
-
-  /** What was said for it goes with it. */
-  #remove(recording: Recording): void {
-    this.#letGo(recording)
-    recording.sound.clear()
-  }
-
-  #letGo(recording: Recording): void {
-    this.#all = this.#all.filter((other) => other !== recording)
-    this.#withdrawStart(recording)
-    recording.watch?.stop()
-    recording.hearing?.close()
-  }
-
-  #takeRefusedStart(meetingId: string | null): Recording | undefined {
-    const account = this.#parts.account()
-    const refused = this.#refusedStarts.find((start) => start.isOf(meetingId) && start.facts.account === account)
-    this.#refusedStarts = this.#refusedStarts.filter((start) => start !== refused)
-    return refused
+    if (isMistake || sound.isEmpty) this.remove(recording)
   }
 
   #openOrCloseMicrophone(): void {
@@ -541,15 +430,15 @@ export class Recordings {
   }
 
   async #look(): Promise<void> {
-    const next = this.#next
+    const next = this.next
     if (!next) return this.update()
-    const isFree = () => next === this.#next && !this.writing && !this.starting
+    const isFree = () => next === this.next && !this.writing && !this.starting
     // The page has had its time.
     next.need ??= 'connection'
     if (!next.end) next.watch?.check()
     this.update()
     const need = isFree() ? await this.#findNeed(next) : undefined
-    if (next !== this.#next) return this.look()
+    if (next !== this.next) return this.look()
     const { muteSince = Date.now(), end } = next
     if (!end && !next.facts.hasBegun && Date.now() - muteSince > LONGEST_REPAIR_MS) return await this.endWithMeeting(next, 'meeting_closed')
     if (!end && need === null) return await this.#refused(next)
@@ -566,7 +455,7 @@ export class Recordings {
     const resumption = { ...interruption, meetingId: meetingId!, meetingTitle, mode, sessionId: session?.id, wasMute }
     this.#parts.page.sendIfReady('recording:resume', resumption)
     // The backend may refuse it.
-    if (end) this.#putLast(next)
+    if (end) this.putLast(next)
   }
 
   async #findNeed(recording: Recording): Promise<RecordingNeed | null | undefined> {
@@ -595,10 +484,8 @@ export class Recordings {
   /** Its user has been told of no wait yet, and is told of none for the moments until the refusal. Answers that it does not wait. */
   #refuse(start: Recording): false {
     if (start.facts.hasBegun || start.need || start.sound.lengthMs >= PATIENCE_MS) return false
-    this.#letGo(start)
-    this.#refusedStarts.push(start)
-    // The app may end before that press. A moment without words is not worth a request at its next start.
-    if (start.sound.lengthMs >= SHORTEST_WISH_MS) start.sound.keep()
+    this.letGo(start)
+    this.#meetings.addRefusedStart(start)
     return false
   }
 
