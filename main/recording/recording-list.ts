@@ -12,6 +12,8 @@ export interface RecordingListParts {
 export class RecordingList {
   readonly #parts: RecordingListParts
   #all: readonly Recording[] = []
+  /** The app is about to quit, and nothing begins any more. */
+  isClosed = false
 
   constructor(parts: RecordingListParts) {
     this.#parts = parts

@@ -1,59 +1,27 @@
 import type { EventEmitter } from 'node:events'
-import {
-  type FailedRecordingStart,
-  isHeardMeanwhile,
-  type RecordingInterruption,
-  type RecordingNeed
-} from '#shared/recording/recording-events.ts'
-import { type RecordingAutoStopReason, START_WITHDRAWN_MESSAGE } from '#shared/recording/recording-state.ts'
+import type { FailedRecordingStart, RecordingNeed } from '#shared/recording/recording-events.ts'
+import { START_WITHDRAWN_MESSAGE } from '#shared/recording/recording-state.ts'
 import { detach } from '../core/detach.ts'
-import { LONGEST_REPAIR_MS } from '../meetings/call/call.ts'
-import type { Calls } from '../meetings/call/calls.ts'
-import { RecordedCall } from '../meetings/call/recorded-call.ts'
 import type { GatewayRecordingProvider } from '../transcription/gateway-recording-provider.ts'
-import type { EchoCancellationWishes } from '../transcription/hearing.ts'
 import type { ProviderEvents } from '../transcription/provider-events.ts'
-import type { PageDelivery } from './page-delivery.ts'
 import { RecordedMeetings } from './recorded-meetings.ts'
 import { RecordingList } from './recording-list.ts'
-import { watchUnrecorded } from './recording-watch.ts'
+import { RecordingNeeds, type RecordingNeedsParts, type RecordingNeedsTools } from './recording-needs.ts'
 import { Recording, type RecordingFacts, recordingFactsSchema, type RecordingStart } from './recording.ts'
 import type { Writing } from './writing.ts'
 
-const LOOK_INTERVAL_MS = 15_000
-/** What is said until the next look is lost. A microphone comes back without a word, and looking for it costs little. */
-const INTERVALS_MS: Record<RecordingNeed, number> = {
-  microphone: 2000,
-  connection: 5000,
-  'sign-in': LOOK_INTERVAL_MS,
-  meeting: LOOK_INTERVAL_MS,
-  turn: LOOK_INTERVAL_MS
-}
-/** By then the user wonders whether anything is being recorded. */
-const PATIENCE_MS = 10_000
-/** Mostly a microphone that is back is recorded by then, and its user need not hear of the wait. */
-const PROMPT_MS = 2000
-/** A microphone can be there and deliver nothing. After a recording that was shorter than this, it is given ever more time. */
-const STEADY_RECORDING_MS = 60_000
-/** But no more than this: somebody mends it in mid-call, and looks at the call. */
-const LONGEST_MUTE_MS = 120_000
 type Press = Pick<RecordingFacts, 'meetingId' | 'meetingTitle' | 'mode'>
 
 /** The provider, or one that plays it in a test. */
 export type RecordingProvider = EventEmitter<ProviderEvents> &
   Omit<GatewayRecordingProvider, keyof EventEmitter | 'capabilities' | 'coverageSnapshot' | 'identityForStream'>
 
-export interface RecordingsParts {
-  calls: Calls
+export interface RecordingsParts extends RecordingNeedsParts {
   provider: RecordingProvider
-  page: Pick<PageDelivery, 'sendToRenderer' | 'sendIfReady'>
   /** Who is signed in; empty when nobody is. */
   account: () => string
-  readEchoCancellationWishes: () => EchoCancellationWishes
   /** Resolves when the recording is being written down. Once the signal aborts it gives up. After a failure nothing of it is left running. */
   write: (recording: Recording, request: RecordingStart, signal: AbortSignal) => Promise<Writing>
-  /** The microphone has been opened for a recording, with a connection or without. */
-  onHeard: () => void
   onWriting: (writing: Writing) => void
   /** Resolves when the last words are here, or will not come. It never fails. */
   finish: (writing: Writing) => Promise<void>
@@ -63,10 +31,6 @@ export interface RecordingsParts {
 /**
  * Every recording from the press on its button until its last word is written down. At most one is heard, at most one is written down, and
  * the newest press ends the others.
- *
- * A recording that is heard and not written down waits for something. Here it is looked whether all that it needs is back, and then the
- * page does what the user's "Resume" does. When nothing is wanted, the same is done for those that are over and have something left to
- * write down, the oldest first, with the microphone closed.
  */
 export class Recordings extends RecordingList {
   readonly #parts: RecordingsParts
@@ -75,16 +39,13 @@ export class Recordings extends RecordingList {
   readonly apps = this.#meetings.apps
   /** Settles when nothing is being written down any more, nor begun. */
   #whenFree: Promise<unknown> = Promise.resolve()
-  #nextLook: NodeJS.Timeout | undefined
-  /** Until then nothing is written down again of what has just been left. */
-  #pauseUntil = 0
-  /** What the page was told last, as JSON. */
-  #told = '[]'
-  #isClosed = false
+  readonly #needs: RecordingNeeds
 
   constructor(parts: RecordingsParts) {
     super(parts)
     this.#parts = parts
+    const end: RecordingNeedsTools['end'] = (recording, reason) => detach(this.endByItself(recording, reason), 'end a recording by itself')
+    this.#needs = new RecordingNeeds({ ...parts, recordings: this, meetings: this.#meetings, end })
   }
 
   /** What is known of the user's last recording of this meeting, also of one in an earlier run of the app. */
@@ -103,7 +64,7 @@ export class Recordings extends RecordingList {
       recording.end ??= 'stop'
       this.putLast(recording)
     }
-    this.look()
+    this.#needs.look()
   }
 
   /** The user has pressed the button that starts this recording. */
@@ -121,25 +82,19 @@ export class Recordings extends RecordingList {
     recording.note({ meetingTitle, mode })
     // The recording runs, or the page is about to start it.
     if (known && !end && !need) return recording
-    // The start that was stopped may not come back to the page.
     if (end) {
       recording.withdrawStart()
       recording.pressedAt = Date.now()
+      recording.end = undefined
     }
-    Object.assign(recording, { end: undefined, need: end && 'connection', muteUntil: 0, muteSince: undefined })
-    // Its call may be over, and the user knows better.
-    this.#follow(recording)
-    this.#lookAfter(end ? 0 : PATIENCE_MS)
-    this.update()
+    this.#needs.notePress(recording, end !== undefined)
     return recording
   }
 
   /** Resolves when it records. It fails when it is stopped before: then what was said is written down. */
   async start(recording: Recording, request: RecordingStart): Promise<void> {
-    if (this.#isClosed) throw new Error('The app is about to quit')
-    // The microphone may be back, and opening it is the surest way to know.
-    if (recording.need) recording.need = 'connection'
-    this.update()
+    if (this.isClosed) throw new Error('The app is about to quit')
+    this.#needs.noteStart(recording)
     const abort = new AbortController()
     const outcome = this.#whenFree.then(() => this.#write(recording, request, abort.signal))
     recording.start = { request, abort, outcome }
@@ -149,29 +104,7 @@ export class Recordings extends RecordingList {
 
   /** Has a start that failed tried again by itself, at the latest when what it lacked is back. Answers false when the user has to see to it. */
   async startLater(failed: FailedRecordingStart): Promise<boolean> {
-    const { meetingId, lacked: known } = failed
-    const start = this.find(meetingId)
-    const isOpen = () => start !== undefined && this.all.includes(start) && !start.writing && !start.start
-    if (!start || !isOpen()) return false
-    if (known === null) return this.#refuse(start)
-    const { account, provider } = this.#parts
-    // What it lacked may be back since, and it is going to be tried again.
-    const reason = account() === '' ? 'sign-in' : (known ?? start.need)
-    // The recording is heard, and the page has to say so.
-    start.need ??= 'connection'
-    this.update()
-    const isHeard = reason === 'sign-in' || reason === 'meeting' || reason === 'turn' || (await provider.hasMicrophone())
-    const need = isHeard ? (reason ?? (await provider.findNeed())) : 'microphone'
-    // The start lacks nothing any more, unless the microphone itself has failed.
-    const lacked = need === undefined && start.hearing?.isOpen ? 'connection' : need
-    // Its user may have stopped it meanwhile, and pressed again: the page carries both out as one.
-    if (!isOpen()) return this.find(meetingId) !== start && (await this.startLater(failed))
-    start.need = lacked ?? undefined
-    // The start has just been tried.
-    if (lacked === 'turn' || (lacked && start === this.next)) this.#lookAfter(INTERVALS_MS[lacked])
-    else this.look()
-    this.update()
-    return start.need !== undefined
+    return await this.#needs.startLater(failed)
   }
 
   /** A new note has got its meeting, or another note has taken its place. */
@@ -179,9 +112,7 @@ export class Recordings extends RecordingList {
     const recording = this.find(noteId)
     if (!recording) return
     recording.note({ noteId, meetingId })
-    if (recording.need === 'meeting') recording.need = 'connection'
-    if (recording.end) this.look()
-    else this.update()
+    this.#needs.noteMeeting(recording)
   }
 
   /**
@@ -193,7 +124,7 @@ export class Recordings extends RecordingList {
     const stopped = this.all.filter(isMeant)
     const starts = stopped.map(({ start }) => start?.outcome)
     for (const recording of stopped) if (!recording.end) this.#end(recording, 'stop')
-    this.look()
+    this.#needs.look()
     await Promise.allSettled([...starts, ...stopped.map(({ writing }) => writing?.lastWords)])
   }
 
@@ -202,12 +133,12 @@ export class Recordings extends RecordingList {
     this.written?.note({ session: this.writing?.session })
   }
 
-  /** Its meeting is over. */
-  async endWithMeeting(recording: Recording, reason: RecordingAutoStopReason): Promise<void> {
+  /** Its meeting is over, or the gateway refuses it, which is the reason "stop". Then its user may still be in the call, and has to know. */
+  async endByItself(recording: Recording, reason: NonNullable<Recording['end']>): Promise<void> {
     const { writing, interruption } = recording
     this.#end(recording, reason)
-    if (!writing && !this.all.includes(recording)) this.#tellOfEnd(interruption)
-    this.look()
+    if (!writing && (reason === 'stop' || !this.all.includes(recording))) this.#needs.tellOfEnd(interruption)
+    this.#needs.look()
     await writing?.lastWords
   }
 
@@ -216,7 +147,7 @@ export class Recordings extends RecordingList {
     const { written, running } = this
     if (!written || !running) return
     const isRefused = !lacked && !written.end
-    written.need = lacked
+    this.#needs.noteBreak(written, lacked)
     // Nobody can mend that in mid-call, and what was said may be taken later.
     if (isRefused) {
       written.end = 'stop'
@@ -224,7 +155,7 @@ export class Recordings extends RecordingList {
       written.sound.keep()
     }
     this.#written(written, running)
-    if (isRefused) this.#tellOfEnd(written.interruption)
+    if (isRefused) this.#needs.tellOfEnd(written.interruption)
   }
 
   /** An expired sign-in interrupts it. It goes on after the next one, unless its user stops it. */
@@ -232,7 +163,7 @@ export class Recordings extends RecordingList {
     const { written, running, starting } = this
     starting?.withdrawStart()
     if (!written || !running) return
-    written.need = 'sign-in'
+    this.#needs.noteBreak(written, 'sign-in')
     await this.#finish(written, running)
   }
 
@@ -243,16 +174,7 @@ export class Recordings extends RecordingList {
     const { written } = this
     if (written?.end && written.isOf(meetingId)) written.sound.clear()
     this.#meetings.takeRefusedStart(meetingId)?.sound.clear()
-    this.look()
-  }
-
-  /** Something may just have come back, be it the page or the turn of what was said for an earlier recording. */
-  look(): void {
-    const next = this.next
-    // The clock may have been set back.
-    const pauseMs = Math.min(this.#pauseUntil - Date.now(), LOOK_INTERVAL_MS)
-    if (next?.end || next?.need) this.#lookAfter(next.end ? pauseMs : 0)
-    this.update()
+    this.#needs.look()
   }
 
   /** Somebody may be speaking while it waits. */
@@ -262,40 +184,26 @@ export class Recordings extends RecordingList {
 
   /** Another user must neither hear of a recording nor be heard for it. The same one may be back. */
   accountChanged(): void {
-    const account = this.#parts.account()
-    const { heard } = this
+    const { account, heard } = this
     if (heard && account !== '' && account !== heard.facts.account) this.#end(heard, 'stop')
-    this.look()
+    this.#needs.look()
   }
 
   /** A page that has just begun to listen learns what is waited for. */
   pageReady(): void {
-    this.#told = '[]'
-    this.look()
+    this.#needs.pageReady()
   }
 
   /** The next page goes on with what this one prepared. */
   pageGone(): void {
-    const { heard } = this
-    if (!heard || heard.writing || heard.need) return
-    heard.need = 'connection'
-    this.look()
-  }
-
-  /** Opens or closes the microphone, and tells the page, as things are now. */
-  update(): void {
-    this.#openOrCloseMicrophone()
-    const news = this.writing ? [] : this.waiting.map(({ interruption }) => interruption).filter(({ waitsFor }) => waitsFor)
-    if (JSON.stringify(news) === this.#told) return
-    this.#told = JSON.stringify(news)
-    this.#parts.page.sendToRenderer('recording:interruption', news)
+    this.#needs.pageGone()
   }
 
   /** Nothing begins any more. What waits comes back with the next start of the app. */
   close(): void {
-    this.#isClosed = true
+    this.isClosed = true
     if (this.heard) this.#meetings.add(this.heard)
-    clearTimeout(this.#nextLook)
+    this.#needs.close()
     for (const recording of this.all) {
       recording.close()
       recording.sound.keep()
@@ -303,24 +211,12 @@ export class Recordings extends RecordingList {
   }
 
   #begin(wanted: Press): Recording {
-    const facts = { ...wanted, account: this.#parts.account(), hasBegun: false }
+    const facts = { ...wanted, account: this.account, hasBegun: false }
     const recording = new Recording(facts, this.#parts.provider.sounds.begin(facts))
     const refused = this.#meetings.takeRefusedStart(facts.meetingId)
     if (refused) recording.sound.putBefore(refused.sound)
     this.putLast(recording)
     return recording
-  }
-
-  /** What it waits for can be outlasted by its meeting. */
-  #follow(recording: Recording, call = new RecordedCall(this.#parts.calls)): void {
-    const onAutoStop = (reason: RecordingAutoStopReason) =>
-      detach(this.endWithMeeting(recording, reason), 'end a recording with its meeting')
-    const onWarning = () => {
-      const { meetingId, meetingTitle } = recording.facts
-      this.#parts.page.sendToRenderer('recording:max-duration-warning', { windowId: null, meetingId, meetingTitle })
-    }
-    recording.watch?.stop()
-    recording.watch = watchUnrecorded(call, { onAutoStop, onWarning })
   }
 
   async #write(recording: Recording, request: RecordingStart, signal: AbortSignal): Promise<void> {
@@ -329,14 +225,12 @@ export class Recordings extends RecordingList {
       signal.throwIfAborted()
       const writing = await this.#parts.write(recording, request, signal)
       recording.writing = writing
-      recording.need = undefined
-      recording.watch?.stop()
       recording.note({
         hasBegun: true,
         session: writing.session,
         meetingTitle: writing.details.meetingTitle ?? recording.facts.meetingTitle
       })
-      this.update()
+      this.#needs.noteWriting(recording)
       this.#parts.onWriting(writing)
       if (signal.aborted || recording.end) await this.#finish(recording, writing)
     } catch (error) {
@@ -361,14 +255,14 @@ export class Recordings extends RecordingList {
     const hasMore = writing.isOver && !recording.sound.isEmpty
     this.#parts.onWritten(writing, hasMore ? 'stop' : recording.end)
     if (recording.end) this.#keepRest(recording)
-    else if (recording.need && recording.facts.meetingId !== null) this.#goOnLater(recording, writing)
+    else if (recording.need && recording.facts.meetingId !== null) this.#needs.goOnLater(recording, writing)
     else {
       this.remove(recording)
-      this.#tellOfEnd(recording.interruption)
+      this.#needs.tellOfEnd(recording.interruption)
     }
     // A gateway that opens a stream can still refuse the sound.
-    if (this.next?.end && !recording.sound.isEmpty) this.#pauseUntil = Date.now() + LOOK_INTERVAL_MS
-    this.look()
+    if (!recording.sound.isEmpty) this.#needs.pause()
+    this.#needs.look()
   }
 
   /** What could not be written down waits for its turn. */
@@ -380,18 +274,6 @@ export class Recordings extends RecordingList {
     const next = this.all.find(isSame)
     next?.sound.putBefore(recording.sound)
     if (recording.sound.isEmpty || meetingId === null) this.remove(recording)
-  }
-
-  #goOnLater(recording: Recording, { call, details }: Writing): void {
-    recording.note({ session: undefined })
-    recording.wasMute = false
-    const isMute = recording.need === 'microphone'
-    const isSteady = Date.now() - details.startedAt >= STEADY_RECORDING_MS
-    recording.vainStarts = isMute && !isSteady ? recording.vainStarts + 1 : 0
-    const pauseMs = Math.min(LOOK_INTERVAL_MS * 2 ** (recording.vainStarts - 1), LONGEST_MUTE_MS)
-    recording.muteUntil = recording.vainStarts && Date.now() + pauseMs
-    if (isMute) call.noteMicrophoneGone()
-    this.#follow(recording, call)
   }
 
   /** Nothing more is heard for it. What was said is written down, now or in its turn. */
@@ -410,94 +292,5 @@ export class Recordings extends RecordingList {
     const { meetingId, meetingTitle } = facts
     if (meetingId !== null) this.#parts.page.sendToRenderer('recording:unwanted', { meetingId, meetingTitle, reason, wasHeard })
     if (isMistake || sound.isEmpty) this.remove(recording)
-  }
-
-  #openOrCloseMicrophone(): void {
-    const { heard } = this
-    if (!heard || heard.writing || this.#isClosed) return
-    const { account, provider, readEchoCancellationWishes, onHeard } = this.#parts
-    const isHeard = (!heard.need || isHeardMeanwhile(heard.interruption)) && heard.facts.account === account()
-    if (!isHeard) heard.hearing?.close()
-    else if (!heard.hearing?.isOpen) {
-      heard.hearing = provider.hear(readEchoCancellationWishes(), heard.sound)
-      onHeard()
-    }
-  }
-
-  #lookAfter(delayMs: number): void {
-    clearTimeout(this.#nextLook)
-    if (!this.#isClosed) this.#nextLook = setTimeout(() => detach(this.#look(), 'look whether a recording can go on'), delayMs)
-  }
-
-  async #look(): Promise<void> {
-    const next = this.next
-    if (!next) return this.update()
-    const isFree = () => next === this.next && !this.writing && !this.starting
-    // The page has had its time.
-    next.need ??= 'connection'
-    if (!next.end) next.watch?.check()
-    this.update()
-    const need = isFree() ? await this.#findNeed(next) : undefined
-    if (next !== this.next) return this.look()
-    const { muteSince = Date.now(), end } = next
-    if (!end && !next.facts.hasBegun && Date.now() - muteSince > LONGEST_REPAIR_MS) return await this.endWithMeeting(next, 'meeting_closed')
-    if (!end && need === null) return await this.#refused(next)
-    next.muteSince = need === 'microphone' ? muteSince : undefined
-    // Also when it can go on, since the page may fail to resume it.
-    this.#lookAfter(need ? INTERVALS_MS[need] : LOOK_INTERVAL_MS)
-    if (!isFree()) return
-    next.need = need ?? (end ? next.need : 'connection')
-    // What is said from now on is part of it. The page hears of a wait for the backend only if there is one.
-    if (need !== undefined) return this.update()
-    this.#openOrCloseMicrophone()
-    const { wasMute, interruption } = next
-    const { meetingId, meetingTitle, mode, session } = next.facts
-    const resumption = { ...interruption, meetingId: meetingId!, meetingTitle, mode, sessionId: session?.id, wasMute }
-    this.#parts.page.sendIfReady('recording:resume', resumption)
-    // The backend may refuse it.
-    if (end) this.putLast(next)
-  }
-
-  async #findNeed(recording: Recording): Promise<RecordingNeed | null | undefined> {
-    const { account, provider } = this.#parts
-    if (account() !== recording.facts.account) return 'sign-in'
-    if (recording.end) return await provider.findNeed()
-    if (!(await provider.hasMicrophone())) {
-      // The microphone was pulled out, and is as good as new when it is back.
-      recording.vainStarts = recording.muteUntil = 0
-      return 'microphone'
-    }
-    if (Date.now() < recording.muteUntil) return 'microphone'
-    // An app that has let go may take the microphone again in a moment, and else its call counts as over.
-    const isAway = () => recording.watch?.call.current?.isAway
-    if (recording.need === 'microphone' && !isAway()) {
-      // The gateway may take its time, and somebody speaks.
-      recording.need = 'connection'
-      recording.wasMute = true
-      this.#openOrCloseMicrophone()
-      setTimeout(() => this.update(), PROMPT_MS)
-    }
-    const need = await provider.findNeed()
-    return need === undefined && isAway() ? recording.need : need
-  }
-
-  /** Its user has been told of no wait yet, and is told of none for the moments until the refusal. Answers that it does not wait. */
-  #refuse(start: Recording): false {
-    if (start.facts.hasBegun || start.need || start.sound.lengthMs >= PATIENCE_MS) return false
-    this.letGo(start)
-    this.#meetings.addRefusedStart(start)
-    return false
-  }
-
-  /** Hearing more would be in vain, and the recording's user may still be in the call. */
-  async #refused(recording: Recording): Promise<void> {
-    this.#end(recording, 'stop')
-    this.#tellOfEnd(recording.interruption)
-    this.look()
-  }
-
-  #tellOfEnd(recording: RecordingInterruption): void {
-    this.#told = '[]'
-    this.#parts.page.sendToRenderer('recording:interruption', [{ ...recording, isOver: false, waitsFor: null }])
   }
 }
