@@ -1,14 +1,13 @@
 import type { EventEmitter } from 'node:events'
 import type { FailedRecordingStart, RecordingNeed } from '#shared/recording/recording-events.ts'
-import { START_WITHDRAWN_MESSAGE } from '#shared/recording/recording-state.ts'
 import { detach } from '../core/detach.ts'
 import type { GatewayRecordingProvider } from '../transcription/gateway-recording-provider.ts'
 import type { ProviderEvents } from '../transcription/provider-events.ts'
 import { RecordedMeetings } from './recorded-meetings.ts'
 import { RecordingList } from './recording-list.ts'
 import { RecordingNeeds, type RecordingNeedsParts, type RecordingNeedsTools } from './recording-needs.ts'
+import { RecordingWriter, type RecordingWriterParts } from './recording-writer.ts'
 import { Recording, type RecordingFacts, recordingFactsSchema, type RecordingStart } from './recording.ts'
-import type { Writing } from './writing.ts'
 
 type Press = Pick<RecordingFacts, 'meetingId' | 'meetingTitle' | 'mode'>
 
@@ -16,16 +15,10 @@ type Press = Pick<RecordingFacts, 'meetingId' | 'meetingTitle' | 'mode'>
 export type RecordingProvider = EventEmitter<ProviderEvents> &
   Omit<GatewayRecordingProvider, keyof EventEmitter | 'capabilities' | 'coverageSnapshot' | 'identityForStream'>
 
-export interface RecordingsParts extends RecordingNeedsParts {
+export interface RecordingsParts extends RecordingNeedsParts, RecordingWriterParts {
   provider: RecordingProvider
   /** Who is signed in; empty when nobody is. */
   account: () => string
-  /** Resolves when the recording is being written down. Once the signal aborts it gives up. After a failure nothing of it is left running. */
-  write: (recording: Recording, request: RecordingStart, signal: AbortSignal) => Promise<Writing>
-  onWriting: (writing: Writing) => void
-  /** Resolves when the last words are here, or will not come. It never fails. */
-  finish: (writing: Writing) => Promise<void>
-  onWritten: (writing: Writing, end: Recording['end']) => void
 }
 
 /**
@@ -37,15 +30,15 @@ export class Recordings extends RecordingList {
   readonly #meetings = new RecordedMeetings(this)
   /** The app in which a meeting was recorded last. */
   readonly apps = this.#meetings.apps
-  /** Settles when nothing is being written down any more, nor begun. */
-  #whenFree: Promise<unknown> = Promise.resolve()
   readonly #needs: RecordingNeeds
+  readonly #writer: RecordingWriter
 
   constructor(parts: RecordingsParts) {
     super(parts)
     this.#parts = parts
     const end: RecordingNeedsTools['end'] = (recording, reason) => detach(this.endByItself(recording, reason), 'end a recording by itself')
     this.#needs = new RecordingNeeds({ ...parts, recordings: this, meetings: this.#meetings, end })
+    this.#writer = new RecordingWriter({ ...parts, recordings: this, needs: this.#needs })
   }
 
   /** What is known of the user's last recording of this meeting, also of one in an earlier run of the app. */
@@ -93,13 +86,7 @@ export class Recordings extends RecordingList {
 
   /** Resolves when it records. It fails when it is stopped before: then what was said is written down. */
   async start(recording: Recording, request: RecordingStart): Promise<void> {
-    if (this.isClosed) throw new Error('The app is about to quit')
-    this.#needs.noteStart(recording)
-    const abort = new AbortController()
-    const outcome = this.#whenFree.then(() => this.#write(recording, request, abort.signal))
-    recording.start = { request, abort, outcome }
-    this.#whenFree = outcome.catch(() => undefined)
-    await outcome
+    await this.#writer.start(recording, request)
   }
 
   /** Has a start that failed tried again by itself, at the latest when what it lacked is back. Answers false when the user has to see to it. */
@@ -154,7 +141,7 @@ export class Recordings extends RecordingList {
       this.#meetings.add(written)
       written.sound.keep()
     }
-    this.#written(written, running)
+    this.#writer.noteWritten(written, running)
     if (isRefused) this.#needs.tellOfEnd(written.interruption)
   }
 
@@ -164,7 +151,7 @@ export class Recordings extends RecordingList {
     starting?.withdrawStart()
     if (!written || !running) return
     this.#needs.noteBreak(written, 'sign-in')
-    await this.#finish(written, running)
+    await this.#writer.finish(written, running)
   }
 
   /** Nobody wants this meeting's recording any more, nor what was said for it. */
@@ -219,63 +206,6 @@ export class Recordings extends RecordingList {
     return recording
   }
 
-  async #write(recording: Recording, request: RecordingStart, signal: AbortSignal): Promise<void> {
-    try {
-      // The user may wish otherwise by now.
-      signal.throwIfAborted()
-      const writing = await this.#parts.write(recording, request, signal)
-      recording.writing = writing
-      recording.note({
-        hasBegun: true,
-        session: writing.session,
-        meetingTitle: writing.details.meetingTitle ?? recording.facts.meetingTitle
-      })
-      this.#needs.noteWriting(recording)
-      this.#parts.onWriting(writing)
-      if (signal.aborted || recording.end) await this.#finish(recording, writing)
-    } catch (error) {
-      // Nobody can ask for it again.
-      if (recording.facts.meetingId === null) this.remove(recording)
-      if (!signal.aborted) throw error
-    } finally {
-      if (recording.start?.request === request) recording.start = undefined
-    }
-    if (signal.aborted || recording.end) throw new Error(START_WITHDRAWN_MESSAGE)
-  }
-
-  #finish(recording: Recording, writing: Writing): Promise<void> {
-    writing.lastWords ??= this.#parts.finish(writing).then(() => this.#written(recording, writing))
-    this.#whenFree = Promise.allSettled([this.#whenFree, writing.lastWords])
-    return writing.lastWords
-  }
-
-  #written(recording: Recording, writing: Writing): void {
-    recording.writing = undefined
-    // The meeting is finished with its last word, not each time that a part of it is written down.
-    const hasMore = writing.isOver && !recording.sound.isEmpty
-    this.#parts.onWritten(writing, hasMore ? 'stop' : recording.end)
-    if (recording.end) this.#keepRest(recording)
-    else if (recording.need && recording.facts.meetingId !== null) this.#needs.goOnLater(recording, writing)
-    else {
-      this.remove(recording)
-      this.#needs.tellOfEnd(recording.interruption)
-    }
-    // A gateway that opens a stream can still refuse the sound.
-    if (!recording.sound.isEmpty) this.#needs.pause()
-    this.#needs.look()
-  }
-
-  /** What could not be written down waits for its turn. */
-  #keepRest(recording: Recording): void {
-    const { meetingId, account } = recording.facts
-    const isSame = (other: Recording) =>
-      other !== recording && other.facts.account === account && (other.isOf(meetingId) || recording.isOf(other.facts.meetingId))
-    // The meeting may be wanted again by now.
-    const next = this.all.find(isSame)
-    next?.sound.putBefore(recording.sound)
-    if (recording.sound.isEmpty || meetingId === null) this.remove(recording)
-  }
-
   /** Nothing more is heard for it. What was said is written down, now or in its turn. */
   #end(recording: Recording, reason: NonNullable<Recording['end']>): void {
     const { hearing, writing, sound, facts } = recording
@@ -288,7 +218,7 @@ export class Recordings extends RecordingList {
     // The app may crash before it is written down.
     sound.keep()
     this.putLast(recording)
-    if (writing) return detach(this.#finish(recording, writing), 'end a recording')
+    if (writing) return detach(this.#writer.finish(recording, writing), 'end a recording')
     const { meetingId, meetingTitle } = facts
     if (meetingId !== null) this.#parts.page.sendToRenderer('recording:unwanted', { meetingId, meetingTitle, reason, wasHeard })
     if (isMistake || sound.isEmpty) this.remove(recording)
