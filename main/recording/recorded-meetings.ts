@@ -33,25 +33,26 @@ export class RecordedMeetings {
     get: (meetingId: string) => this.find(meetingId)?.app,
     set: (meetingId: string, app: string) => {
       const { account, heard } = this.#recordings
-      if (heard && Date.now() - heard.pressedAt >= LONGEST_MISTAKE_MS) note(meetingId, { account, app })
+      if (heard && Date.now() - heard.pressedAt >= LONGEST_MISTAKE_MS) this.#note(meetingId, { account, app })
     }
   }
 
   /** What is known of the user's last recording of this meeting, also of one in an earlier run of the app. */
-  find(meetingId: string): RecordedMeeting | undefined {
-    return find(meetingId, this.#recordings.account)
+  find(meetingId: string, account = this.#recordings.account): RecordedMeeting | undefined {
+    const meeting = remembered()[meetingId]
+    return meeting?.account === account ? meeting : undefined
   }
 
   /** It is over, or the app is. */
-  add({ facts: { meetingId, account }, end, watch }: Recording): void {
+  remember({ facts: { meetingId, account }, end, watch }: Recording): void {
     if (meetingId === null) return
     const call = watch?.call.current
     // Whoever has left the call, too, has not begun this meeting by mistake, however short it was.
-    const app = find(meetingId, account)?.app ?? (call?.isAway ? call.app : undefined)
-    note(meetingId, { account, app, leftAt: end && Date.now() })
+    const app = this.find(meetingId, account)?.app ?? (call?.isAway ? call.app : undefined)
+    this.#note(meetingId, { account, app, leftAt: end && Date.now() })
   }
 
-  addRefusedStart(start: Recording): void {
+  keepRefusedStart(start: Recording): void {
     this.#refusedStarts.push(start)
     // The app may end before that press. A moment without words is not worth a request at its next start.
     if (!start.isMistake) start.sound.keep()
@@ -63,19 +64,14 @@ export class RecordedMeetings {
     this.#refusedStarts = this.#refusedStarts.filter((start) => start !== refused)
     return refused
   }
-}
 
-function find(meetingId: string, account: string): RecordedMeeting | undefined {
-  const meeting = remembered()[meetingId]
-  return meeting?.account === account ? meeting : undefined
-}
-
-function note(meetingId: string, { account, ...news }: RecordedMeeting): void {
-  const known = find(meetingId, account)
-  const meeting = { ...known, account, ...news }
-  if (isDeepStrictEqual(meeting, known)) return
-  const others = Object.entries(remembered()).filter(([other]) => other !== meetingId)
-  settings().set(KEY, { ...Object.fromEntries(others.slice(1 - MAX_REMEMBERED)), [meetingId]: meeting })
+  #note(meetingId: string, { account, ...news }: RecordedMeeting): void {
+    const known = this.find(meetingId, account)
+    const meeting = { ...known, account, ...news }
+    if (isDeepStrictEqual(meeting, known)) return
+    const others = Object.entries(remembered()).filter(([other]) => other !== meetingId)
+    settings().set(KEY, { ...Object.fromEntries(others.slice(1 - MAX_REMEMBERED)), [meetingId]: meeting })
+  }
 }
 
 function remembered(): Record<string, RecordedMeeting> {

@@ -44,7 +44,7 @@ export interface RecordingNeedsParts {
   onHeard: () => void
 }
 
-export interface RecordingNeedsTools extends RecordingNeedsParts {
+interface RecordingNeedsTools extends RecordingNeedsParts {
   recordings: RecordingList
   meetings: RecordedMeetings
   /** Ends a recording whose meeting is over, or that is refused. */
@@ -52,11 +52,11 @@ export interface RecordingNeedsTools extends RecordingNeedsParts {
 }
 
 /**
- * What recordings lack, and when that is back. Only here it changes what a recording needs, and what is known of its microphone.
+ * What recordings lack, and when it is looked whether that is back.
  *
- * A recording that is heard and not written down waits for something. It is looked whether all that it needs is back, and then the page does
- * what the user's "Resume" does. When nothing is wanted, the same is done for those that are over and have something left to write down, the
- * oldest first, with the microphone closed.
+ * A recording that is heard and not written down waits for something. Once all that it needs is back, the page does what the user's "Resume"
+ * does. When nothing is wanted, the same is done for those that are over and have something left to write down, the oldest first, with the
+ * microphone closed.
  */
 export class RecordingNeeds {
   readonly #tools: RecordingNeedsTools
@@ -208,7 +208,7 @@ export class RecordingNeeds {
   #refuse(start: Recording): false {
     if (start.facts.hasBegun || start.need || start.sound.lengthMs >= PATIENCE_MS) return false
     this.#tools.recordings.letGo(start)
-    this.#tools.meetings.addRefusedStart(start)
+    this.#tools.meetings.keepRefusedStart(start)
     return false
   }
 

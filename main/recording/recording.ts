@@ -52,12 +52,14 @@ export class Recording {
   readonly sound: SoundLog
   /** The microphone, from when it is first opened for it. */
   hearing: Hearing | undefined
-  /** What it waits for. Undefined for as long as it is written down, or the page seems to get on with its start. */
-  need: RecordingNeed | undefined
   start: PendingStart | undefined
   writing: Writing | undefined
   /** Ends it with its meeting. */
   watch: RecordingWatch | undefined
+
+  // The rest only `RecordingNeeds` changes.
+  /** What it waits for. Undefined for as long as it is written down, or the page seems to get on with its start. */
+  need: RecordingNeed | undefined
   /** How often in a row it had a microphone for moments only, and until when that counts as missing. */
   vainStarts = 0
   muteUntil = 0
@@ -65,6 +67,7 @@ export class Recording {
   wasMute = false
   /** Since when there is no microphone. */
   muteSince: number | undefined
+
   #facts: RecordingFacts
 
   constructor(facts: RecordingFacts, sound: SoundLog) {

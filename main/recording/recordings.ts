@@ -4,8 +4,8 @@ import { detach } from '../core/detach.ts'
 import type { GatewayRecordingProvider } from '../transcription/gateway-recording-provider.ts'
 import type { ProviderEvents } from '../transcription/provider-events.ts'
 import { RecordedMeetings } from './recorded-meetings.ts'
-import { RecordingList } from './recording-list.ts'
-import { RecordingNeeds, type RecordingNeedsParts, type RecordingNeedsTools } from './recording-needs.ts'
+import { RecordingList, type RecordingListParts } from './recording-list.ts'
+import { RecordingNeeds, type RecordingNeedsParts } from './recording-needs.ts'
 import { RecordingWriter, type RecordingWriterParts } from './recording-writer.ts'
 import { Recording, type RecordingFacts, recordingFactsSchema, type RecordingStart } from './recording.ts'
 
@@ -15,10 +15,8 @@ type Press = Pick<RecordingFacts, 'meetingId' | 'meetingTitle' | 'mode'>
 export type RecordingProvider = EventEmitter<ProviderEvents> &
   Omit<GatewayRecordingProvider, keyof EventEmitter | 'capabilities' | 'coverageSnapshot' | 'identityForStream'>
 
-export interface RecordingsParts extends RecordingNeedsParts, RecordingWriterParts {
+export interface RecordingsParts extends RecordingListParts, RecordingNeedsParts, RecordingWriterParts {
   provider: RecordingProvider
-  /** Who is signed in; empty when nobody is. */
-  account: () => string
 }
 
 /**
@@ -36,8 +34,12 @@ export class Recordings extends RecordingList {
   constructor(parts: RecordingsParts) {
     super(parts)
     this.#parts = parts
-    const end: RecordingNeedsTools['end'] = (recording, reason) => detach(this.endByItself(recording, reason), 'end a recording by itself')
-    this.#needs = new RecordingNeeds({ ...parts, recordings: this, meetings: this.#meetings, end })
+    this.#needs = new RecordingNeeds({
+      ...parts,
+      recordings: this,
+      meetings: this.#meetings,
+      end: (recording, reason) => detach(this.endByItself(recording, reason), 'end a recording by itself')
+    })
     this.#writer = new RecordingWriter({ ...parts, recordings: this, needs: this.#needs })
   }
 
@@ -138,7 +140,7 @@ export class Recordings extends RecordingList {
     // Nobody can mend that in mid-call, and what was said may be taken later.
     if (isRefused) {
       written.end = 'stop'
-      this.#meetings.add(written)
+      this.#meetings.remember(written)
       written.sound.keep()
     }
     this.#writer.noteWritten(written, running)
@@ -189,7 +191,7 @@ export class Recordings extends RecordingList {
   /** Nothing begins any more. What waits comes back with the next start of the app. */
   close(): void {
     this.isClosed = true
-    if (this.heard) this.#meetings.add(this.heard)
+    if (this.heard) this.#meetings.remember(this.heard)
     this.#needs.close()
     for (const recording of this.all) {
       recording.close()
@@ -214,7 +216,7 @@ export class Recordings extends RecordingList {
     recording.watch?.stop()
     hearing?.close()
     const { isMistake } = recording
-    if (!isMistake) this.#meetings.add(recording)
+    if (!isMistake) this.#meetings.remember(recording)
     // The app may crash before it is written down.
     sound.keep()
     this.putLast(recording)
