@@ -48,7 +48,7 @@ interface RecordingNeedsTools extends RecordingNeedsParts {
   recordings: RecordingList
   meetings: RecordedMeetings
   /** Ends a recording whose meeting is over, or that is refused. */
-  end: (recording: Recording, reason: NonNullable<Recording['end']>) => void
+  endByItself: (recording: Recording, reason: NonNullable<Recording['end']>) => void
 }
 
 /**
@@ -195,13 +195,13 @@ export class RecordingNeeds {
 
   /** What it waits for can be outlasted by its meeting. */
   #follow(recording: Recording, call = new RecordedCall(this.#tools.calls)): void {
-    const { page, end } = this.#tools
+    const { page, endByItself } = this.#tools
     const onWarning = () => {
       const { meetingId, meetingTitle } = recording.facts
       page.sendToRenderer('recording:max-duration-warning', { windowId: null, meetingId, meetingTitle })
     }
     recording.watch?.stop()
-    recording.watch = watchUnrecorded(call, { onAutoStop: (reason) => end(recording, reason), onWarning })
+    recording.watch = watchUnrecorded(call, { onAutoStop: (reason) => endByItself(recording, reason), onWarning })
   }
 
   /** Its user has been told of no wait yet, and is told of none for the moments until the refusal. Answers that it does not wait. */
@@ -231,7 +231,7 @@ export class RecordingNeeds {
   }
 
   async #look(): Promise<void> {
-    const { recordings, page, end: endRecording } = this.#tools
+    const { recordings, page, endByItself } = this.#tools
     const { next } = recordings
     if (!next) return this.update()
     const isFree = () => next === recordings.next && !recordings.writing && !recordings.starting
@@ -242,9 +242,9 @@ export class RecordingNeeds {
     const need = isFree() ? await this.#findNeed(next) : undefined
     if (next !== recordings.next) return this.look()
     const { muteSince = Date.now(), end } = next
-    if (!end && !next.facts.hasBegun && Date.now() - muteSince > LONGEST_REPAIR_MS) return endRecording(next, 'meeting_closed')
+    if (!end && !next.facts.hasBegun && Date.now() - muteSince > LONGEST_REPAIR_MS) return endByItself(next, 'meeting_closed')
     // Hearing more would be in vain, and the recording's user may still be in the call.
-    if (!end && need === null) return endRecording(next, 'stop')
+    if (!end && need === null) return endByItself(next, 'stop')
     next.muteSince = need === 'microphone' ? muteSince : undefined
     // Also when it can go on, since the page may fail to resume it.
     this.#lookAfter(need ? INTERVALS_MS[need] : LOOK_INTERVAL_MS)

@@ -38,7 +38,7 @@ export class Recordings extends RecordingList {
       ...parts,
       recordings: this,
       meetings: this.#meetings,
-      end: (recording, reason) => detach(this.endByItself(recording, reason), 'end a recording by itself')
+      endByItself: (recording, reason) => detach(this.endByItself(recording, reason), 'end a recording by itself')
     })
     this.#writer = new RecordingWriter({ ...parts, recordings: this, needs: this.#needs })
   }
@@ -87,13 +87,13 @@ export class Recordings extends RecordingList {
   }
 
   /** Resolves when it records. It fails when it is stopped before: then what was said is written down. */
-  async start(recording: Recording, request: RecordingStart): Promise<void> {
-    await this.#writer.start(recording, request)
+  start(recording: Recording, request: RecordingStart): Promise<void> {
+    return this.#writer.start(recording, request)
   }
 
   /** Has a start that failed tried again by itself, at the latest when what it lacked is back. Answers false when the user has to see to it. */
-  async startLater(failed: FailedRecordingStart): Promise<boolean> {
-    return await this.#needs.startLater(failed)
+  startLater(failed: FailedRecordingStart): Promise<boolean> {
+    return this.#needs.startLater(failed)
   }
 
   /** A new note has got its meeting, or another note has taken its place. */
