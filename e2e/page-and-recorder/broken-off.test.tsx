@@ -58,7 +58,7 @@ it.each<[what: string, happen: () => unknown, underWay: string[]]>([
 ])('knows whether a quit finds a recording broken off when %s, though its last words are still awaited', async (_, happen, expected) => {
   await computer.setInCall(true)
   await computer.pressTakeNotes('call')
-  await pass(5 * SECOND)
+  await pass(40 * SECOND)
   expect(underWay()).toEqual(['call'])
   mic.lastWords = new Promise((resolve) => setTimeout(resolve, 20 * SECOND))
   await happen()

@@ -174,16 +174,17 @@ it.each(['slack', 'chrome'] as const)(
     computer.hold()
     await pass(10 * SECOND)
     computer.hold('slack')
-    await pass(10 * SECOND)
-    expect(notices.titles).toHaveLength(1)
-    await pass(20 * SECOND)
-    expect([notices.titles.slice(1), recordingService.recordings.heard]).toEqual([['Huddle detected'], undefined])
+    await pass(2 * SECOND)
+    expect(notices.titles.slice(1)).toEqual(['Huddle detected'])
+    await pass(50 * SECOND)
+    expect(recordingService.recordings.heard).toBeUndefined()
   }
 )
 
 /** What happens while the page asks its user to sign in again, and what is said once it listens. */
 it.each<[what: string, happens: (computer: PlayedComputer) => Promise<unknown>, notes: Record<string, string[]>]>([
   ['takes the notes of a call that is still on', () => pass(4.5 * 60 * SECOND), { 'note-1': ['Hello'] }],
+  ['takes the notes of a call that is still on long after the click', () => pass(9 * 60 * SECOND), { 'note-1': ['Hello'] }],
   ['takes no notes when their call is over', (computer) => computer.setInCall(false), {}],
   [
     'takes no notes of the next call',

@@ -134,7 +134,7 @@ describe.each<[kind: string, table: [what: string, steps: Step[], transcripts: R
       ['in an app that is on no list', [[['phone'], 600, 'New note'], ...AFTERWARDS], { 'note-1': '0' }],
       ['that is joined minutes after "New note"', [[[], 200, 'New note'], [['zoom'], 600], ...AFTERWARDS], { 'note-1': '01' }],
       ['that is joined very late', [[[], 600, 'New note'], [['chrome'], 600], ...AFTERWARDS], { 'note-1': '01' }],
-      ['that is over soon', [[['zoom'], 5, 'Take notes'], ...AFTERWARDS], { 'note-1': '0' }],
+      ['that is over soon', [[['zoom'], 35, 'Take notes'], ...AFTERWARDS], { 'note-1': '0' }],
       ['that is over soon after "New note"', [[[], 60, 'New note'], [['zoom'], 30], ...AFTERWARDS], { 'note-1': '01' }],
       ...[2, 3, 4].map((seconds): [string, Step[], Record<string, string>] => [
         `whose app lets go for ${seconds} seconds`,
@@ -262,6 +262,34 @@ describe.each<[kind: string, table: [what: string, steps: Step[], transcripts: R
         { 'note-1': '123' }
       ],
       [
+        'that is made once more, since the line was bad',
+        [[['zoom'], 8, 'Take notes'], [[], 8], [['zoom'], 600], ...AFTERWARDS],
+        { 'note-1': '012' }
+      ],
+      [
+        'that is a short talk with colleagues, and not the next one',
+        [
+          [['slack'], 50, 'Take notes'],
+          [[], 120],
+          [['zoom'], 600]
+        ],
+        { 'note-1': '0' }
+      ],
+      [
+        'that is a long talk with colleagues, of which notes are taken late, when a browser shares something',
+        [[['slack'], 600], [['slack'], 60, 'New note'], [['slack', 'chrome'], 200], [['slack'], 600], ...AFTERWARDS],
+        { 'note-1': '123' }
+      ],
+      [
+        'at a table, where somebody dictates into a web page',
+        [
+          [[], 30, 'New note'],
+          [['chrome'], 8],
+          [[], 600]
+        ],
+        { 'note-1': '012' }
+      ],
+      [
         'at a table, where somebody sends voice messages',
         [
           [[], 30, 'New note'],
@@ -288,6 +316,7 @@ it.each<[what: string, putAway: () => void]>([
 ])('keeps the next customer out of the last one’s meeting when the recorder misses the headset %s', async (_, putAway) => {
   await computer.setInCall(true)
   await computer.pressTakeNotes('first')
+  await pass(30 * SECOND)
   await say('First customer')
   await computer.setInCall(false)
   putAway()
@@ -317,7 +346,7 @@ it('offers notes of what is being recorded to nobody who begins with "New note" 
   await computer.pressNewNote()
   await pass(10 * SECOND)
   await computer.setInCall(true)
-  await pass(10 * SECOND)
+  await pass(30 * SECOND)
   expect([mic.isOpen, notices.titles]).toEqual([true, []])
   await computer.setInCall(false)
   await pass(4 * SECOND)
@@ -421,6 +450,76 @@ it.each<[what: string, steps: Step[]]>([
   expect(notices.titles).toHaveLength(3)
 })
 
+it.each<[what: string, first: App, seconds: number, steps: Step[]]>([
+  [
+    'a recorded one in a browser still overruns for minutes',
+    'chrome',
+    600,
+    [
+      [['chrome'], 150],
+      [[], 10],
+      [['zoom'], 600]
+    ]
+  ],
+  [
+    'one in an app has just begun',
+    'zoom',
+    20,
+    [
+      [['zoom'], 10],
+      [['zoom', 'teams'], 10],
+      [['teams'], 600]
+    ]
+  ]
+])('records the call into which “Join meeting” leads while %s', async (_, first, seconds, steps) => {
+  await computer.followMeetings({ id: 'planned', from: seconds / 60 + 2, to: 60, provider: 'Microsoft Teams' })
+  computer.hold(first)
+  await pass(2 * SECOND)
+  notices.press()
+  await pass(seconds * SECOND)
+  notices.press()
+  expect((await play([...steps, ...AFTERWARDS])).planned).toBe('012')
+})
+
+it('offers the next call as soon as the last one is left, though that overlapped it', async () => {
+  await computer.followMeetings()
+  await computer.setInCall(true)
+  notices.press()
+  await pass(10 * MINUTE)
+  computer.hold('zoom', 'chrome')
+  await pass(20 * SECOND)
+  computer.hold('chrome')
+  await pass(2.5 * SECOND)
+  expect(notices.titles).toHaveLength(2)
+})
+
+it('takes a call that goes on from the browser in its app for the same meeting, also half a minute later', async () => {
+  await computer.followMeetings({ id: 'haldane', from: 0, to: 60 })
+  computer.hold('chrome')
+  await pass(2 * SECOND)
+  notices.press()
+  await pass(50 * SECOND)
+  computer.hold()
+  await pass(30 * SECOND)
+  computer.hold('zoom')
+  await pass(60 * SECOND)
+  await say('Hello')
+  expect([notices.titles.includes('Meeting detected'), computer.transcripts]).toEqual([false, { haldane: ['Hello'] }])
+})
+
+it('offers the call of the second of two meetings at the same time as that one’s, when the first was recorded and left', async () => {
+  await computer.followMeetings({ id: 'first', from: 0, to: 60 }, { id: 'second', from: 5, to: 60 })
+  await computer.setInCall(true)
+  notices.press()
+  await pass(MINUTE)
+  await computer.setInCall(false)
+  // The first one’s start is nearer.
+  await pass(MINUTE)
+  notices.clear()
+  await computer.setInCall(true)
+  expect(notices.titles).toEqual(['second'])
+})
+
 it.each<[what: string, app: App, seconds: number, length: number]>([
   ['while the last call is on in the same browser', 'chrome', 600, 600],
   ['for a short call while the last one is on in the same browser', 'chrome', 600, 240],
@@ -455,8 +554,8 @@ it('keeps the next customer’s first words out of the last one’s meeting', as
 it.each<[app: App, title: string, secondsLater: number, length: number]>([
   ['chrome', 'Meeting detected', 30, 600],
   ['zoom', 'haldane', 8, 600],
-  ['chrome', 'Meeting detected', 30, 20],
-  ['zoom', 'haldane', 8, 20]
+  ['chrome', 'Meeting detected', 30, 40],
+  ['zoom', 'haldane', 8, 40]
 ])(
   'offers a call in %s as “%s” when the meeting was recorded in Zoom and left %d seconds before, after %d',
   async (app, title, secondsLater, length) => {

@@ -485,6 +485,7 @@ it.each([
 it('writes the end of a call down at its time that ended without a connection', async () => {
   await computer.setInCall(true)
   await computer.pressTakeNotes('outage-in-call')
+  await pass(30 * SECOND)
   await say('With a connection')
   computer.backend = 'unreachable'
   mic.isGatewayThere = false
@@ -941,10 +942,10 @@ it('records nothing after a call that ends while its start waits for the last wo
   await computer.setInCall(true)
   await computer.pressTakeNotes('first')
   await say('First')
-  mic.lastWords = new Promise((resolve) => setTimeout(resolve, 12 * SECOND))
+  mic.lastWords = new Promise((resolve) => setTimeout(resolve, 80 * SECOND))
   await computer.press('stop')
   await computer.pressTakeNotes('second')
-  await pass(8 * SECOND)
+  await pass(70 * SECOND)
   await say('Second')
   await computer.setInCall(false)
   await pass(MINUTE)

@@ -44,11 +44,10 @@ export class RecordedMeetings {
   }
 
   /** It is over, or the app is. */
-  remember({ facts: { meetingId, account }, end, watch }: Recording): void {
+  remember({ facts: { meetingId, account }, end, call }: Recording): void {
     if (meetingId === null) return
-    const call = watch?.call.current
     // Whoever has left the call, too, has not begun this meeting by mistake, however short it was.
-    const app = this.find(meetingId, account)?.app ?? (call?.isAway ? call.app : undefined)
+    const app = this.find(meetingId, account)?.app ?? (call?.current?.isAway ? call.current.app : undefined)
     this.#note(meetingId, { account, app, leftAt: end && Date.now() })
   }
 

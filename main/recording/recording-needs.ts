@@ -71,13 +71,13 @@ export class RecordingNeeds {
   }
 
   /** Its user wants it, perhaps again after a stop, and the page is about to start it. */
-  notePress(recording: Recording, wasOver: boolean): void {
+  notePress(recording: Recording, wasOver: boolean, call: RecordedCall | undefined): void {
     // The start that was stopped may not come back to the page.
     recording.need = wasOver ? 'connection' : undefined
     recording.muteUntil = 0
     recording.muteSince = undefined
     // Its call may be over, and the user knows better.
-    this.#follow(recording)
+    this.#follow(recording, call)
     this.#lookAfter(wasOver ? 0 : PATIENCE_MS)
     this.update()
   }
@@ -272,7 +272,7 @@ export class RecordingNeeds {
     }
     if (Date.now() < recording.muteUntil) return 'microphone'
     // An app that has let go may take the microphone again in a moment, and else its call counts as over.
-    const isAway = () => recording.watch?.call.current?.isAway
+    const isAway = () => recording.call?.current?.isAway
     if (recording.need === 'microphone' && !isAway()) {
       // The gateway may take its time, and somebody speaks.
       recording.need = 'connection'

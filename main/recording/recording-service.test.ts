@@ -297,7 +297,7 @@ it('takes a call for ended when its app lets go of the microphone, but not while
     await vi.advanceTimersByTimeAsync(5000)
   }
   await press(call)
-  await poll('us.zoom.xos')
+  for (let polls = 0; polls < 7; polls++) await poll('us.zoom.xos')
   provider.hasMicrophone.mockResolvedValue(false)
   for (let polls = 0; polls < 3; polls++) await poll()
   expect(service.getState().isRecording).toBe(true)

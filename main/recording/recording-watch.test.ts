@@ -166,22 +166,22 @@ describe('with apps at the microphone', () => {
   })
 
   it('waits longer when a single poll casts doubt on the end', async () => {
-    await poll(SECOND, [zoom])
+    await pollFor(40, [zoom])
     await poll(SECOND, [])
     await poll(SECOND, [], { inputs: 0 })
     await pollFor(5, [])
-    expect(stops()[0]).toBe('meeting_closed 6')
+    expect(stops()[0]).toBe('meeting_closed 45')
   })
 
   it('needs a second poll without the app where polls are rare', async () => {
-    await poll(5 * SECOND, [zoom])
+    for (let polls = 0; polls < 7; polls++) await poll(5 * SECOND, [zoom])
     await poll(5 * SECOND, [])
     await poll(5 * SECOND, [zoom])
     await poll(5 * SECOND, [])
     await poll(5 * SECOND, [], { isApiSupported: false })
     expect(stops()).toEqual([])
     await poll(5 * SECOND, [])
-    expect(stops()).toEqual(['meeting_closed 30'])
+    expect(stops()).toEqual(['meeting_closed 60'])
   })
 
   it('gives the app a moment after a sleep of the computer', async () => {

@@ -1,6 +1,7 @@
 import * as z from 'zod'
 import type { RecordingInterruption, RecordingNeed } from '#shared/recording/recording-events.ts'
 import { RECORDING_AUTO_STOP_REASONS, RECORDING_MODES, type RecordingStartRequest } from '#shared/recording/recording-state.ts'
+import type { RecordedCall } from '../meetings/call/recorded-call.ts'
 import type { Hearing } from '../transcription/hearing.ts'
 import type { SoundLog } from '../transcription/sound-log.ts'
 import type { RecordingWatch } from './recording-watch.ts'
@@ -73,6 +74,11 @@ export class Recording {
   constructor(facts: RecordingFacts, sound: SoundLog) {
     this.#facts = facts
     this.sound = sound
+  }
+
+  /** The call in which it is made, if there is one. */
+  get call(): RecordedCall | undefined {
+    return this.watch?.call
   }
 
   get facts(): Readonly<RecordingFacts> {

@@ -1,6 +1,7 @@
 import type { EventEmitter } from 'node:events'
 import type { FailedRecordingStart, RecordingNeed } from '#shared/recording/recording-events.ts'
 import { detach } from '../core/detach.ts'
+import type { RecordedCall } from '../meetings/call/recorded-call.ts'
 import type { GatewayRecordingProvider } from '../transcription/gateway-recording-provider.ts'
 import type { ProviderEvents } from '../transcription/provider-events.ts'
 import { RecordedMeetings } from './recorded-meetings.ts'
@@ -28,6 +29,8 @@ export class Recordings extends RecordingList {
   readonly #meetings = new RecordedMeetings(this)
   /** The app in which a meeting was recorded last. */
   readonly apps = this.#meetings.apps
+  /** The user has clicked for a recording, in this call, and the page is about to take it. */
+  clicked: RecordedCall | undefined
   readonly #needs: RecordingNeeds
   readonly #writer: RecordingWriter
 
@@ -64,6 +67,8 @@ export class Recordings extends RecordingList {
 
   /** The user has pressed the button that starts this recording. */
   press({ meetingId, meetingTitle, mode }: Press): Recording {
+    const { clicked } = this
+    this.clicked = undefined
     const known = this.find(meetingId)
     for (const other of this.all) {
       if (other === known) continue
@@ -82,7 +87,7 @@ export class Recordings extends RecordingList {
       recording.pressedAt = Date.now()
       recording.end = undefined
     }
-    this.#needs.notePress(recording, end !== undefined)
+    this.#needs.notePress(recording, end !== undefined, clicked)
     return recording
   }
 

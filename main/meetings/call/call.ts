@@ -37,8 +37,6 @@ export class Call {
   readonly since: number
   /** Somebody records it. */
   isRecorded = false
-  /** Until then it may be the call that the user leaves for the next. */
-  leavingUntil = 0
   isOver = false
   /** Its processes when there were any last, and when that was. */
   #hosts: DetectedProcess[] = []
@@ -75,11 +73,6 @@ export class Call {
   /** Whether a meeting app holds it now. A browser proves nothing, since it outlives the calls in its tabs. */
   get isLive(): boolean {
     return this.likelihood === LIKELIHOOD.meetingApp && !this.isAway && Date.now() - this.#lastPresentPollAt <= SIGHTING_LIFETIME_MS
-  }
-
-  /** Whether its app was last at the microphone while the user was leaving it for the next. */
-  get isLeft(): boolean {
-    return this.#lastPresentPollAt < this.leavingUntil
   }
 
   /** When its app was last at the microphone. */

@@ -9,12 +9,8 @@ import { Call, LIKELIHOOD, SHORTEST_CALL_MS } from './call.ts'
 
 /** Who is seen at the microphone first has taken it since the last look, or since this, if nobody has looked for long. */
 const LONGEST_LOOK_INTERVAL_MS = 5000
-/** So long it takes at most to leave a call for the next. Its reminder comes two minutes early, and calls overrun. */
-const LONGEST_LEAVING_MS = 6 * 60_000
-/** In a browser the next call begins in another tab, and the microphone tells nothing of that. What goes on for longer there is the next. */
-const LONGEST_TAB_CHANGE_MS = 2 * 60_000
-/** Who has been in a meeting app's call for less is where they want to go, and presses only for the notes. */
-const SHORTEST_CALL_TO_LEAVE_MS = 30_000
+/** What has been on beside a call for longer is not the next one, but a telephone in a browser's tab, or something shared. */
+const LONGEST_OVERLAP_MS = 2 * 60_000
 
 type MeetingDetection = Pick<typeof meetingDetectionService, 'on' | 'off' | 'start' | 'stop'>
 
@@ -34,9 +30,16 @@ export class Calls extends EventEmitter<{ update: [update: DetectionUpdate] }> {
 
   /** The call that the user is in. The others may be the next ones, or a telephone in a browser's tab that waits all day. */
   get current(): Call | undefined {
-    const calls = this.all.filter(({ likelihood }) => likelihood > LIKELIHOOD.unknown)
+    const hasMadeWay = (call: Call) => call.hasLetGo && this.hasNext(call)
+    const calls = this.all.filter((call) => call.likelihood > LIKELIHOOD.unknown && !hasMadeWay(call))
     const isMoreLikely = (call: Call) => call.likelihood > calls[0]!.likelihood && call.hasLasted(SHORTEST_CALL_MS)
     return calls.findLast(({ isRecorded }) => isRecorded) ?? calls.find(isMoreLikely) ?? calls[0]
+  }
+
+  /** Whether the user has gone on to another call, as far as one can see. */
+  hasNext({ since }: Call): boolean {
+    const isNext = (call: Call) => call.since > since && !call.isAway && !call.hasLasted(LONGEST_OVERLAP_MS)
+    return this.all.some((call) => isNext(call) && !call.isChat && call.likelihood > LIKELIHOOD.unknown)
   }
 
   /** Calls back at each look, until the answered function is called. What may end with a call hears of it before who offers the next. */
@@ -52,15 +55,6 @@ export class Calls extends EventEmitter<{ update: [update: DetectionUpdate] }> {
       this.off('update', listener)
       if (this.listenerCount('update') === 0) this.#detection.off('update', this.#noteUpdate)
       this.#detection.stop()
-    }
-  }
-
-  /** The user goes into another call. The end of those that are on is not its end. */
-  leaveAll(): void {
-    for (const call of this.all) {
-      const isInApp = call.likelihood === LIKELIHOOD.meetingApp && !call.isChat
-      if (isInApp && !call.hasLasted(SHORTEST_CALL_TO_LEAVE_MS)) continue
-      call.leavingUntil = Date.now() + (call.likelihood === LIKELIHOOD.browser ? LONGEST_TAB_CHANGE_MS : LONGEST_LEAVING_MS)
     }
   }
 

@@ -14,14 +14,15 @@ const APPS = {
 }
 type App = keyof typeof APPS
 
-/** A customer's call. All times are in seconds since the morning. */
-interface CustomerCall {
+/** A customer's call, or a talk at a table. All times are in seconds since the morning. */
+interface Talk {
   from: number
   to: number
-  /** When the user begins its notes, if ever, and whether that is with "Join meeting". */
+  /** When the user begins its notes, if ever. */
   pressAt: number
-  isJoin: boolean
+  isAtTable: boolean
 }
+type Hold = [app: App, from: number, to: number]
 
 /** A salesperson's day, made up from its number. */
 function makeDay(number: number) {
@@ -31,35 +32,48 @@ function makeDay(number: number) {
   const pick = <T>(...all: T[]) => all[Math.floor(random() * all.length)]!
   const chance = (share: number) => random() < share
 
-  const calls: CustomerCall[] = []
-  const holds: [app: App, from: number, to: number][] = []
+  const talks: Talk[] = []
+  const holds: Hold[] = []
   /** The headset is changed, and nobody has a microphone meanwhile. */
   const gaps: [from: number, to: number][] = []
   let [lastApp, lastEnd] = [undefined as App | undefined, 900]
   for (let i = 0; i < 4; i++) {
-    const app = pick<App>('zoom', 'zoom', 'teams', 'chrome', 'chrome', 'firefox')
-    // The user joins the next customer's call before the last is left, soon afterwards, or later.
-    const pause = lastApp && lastApp !== app && chance(0.25) ? -pick(5, 15, 30, 60, 120) : pick(10, 20, 60, 180, 400, 900)
-    const from = lastEnd + pause
-    const to = lastEnd + Math.max(pause, 0) + 60 * pick(2, 4, 6, 8, 15, 20, 30)
-    const isJoin = chance(0.25)
-    const pressAt = isJoin ? from - pick(3, 8, 15, 40) : Math.max(from + pick(-60, -10, 4, 8, 15, 40, 90, 400), lastEnd + 3)
-    calls.push({ from, to, pressAt: chance(0.2) ? Infinity : Math.min(pressAt, to - 20), isJoin })
+    const isAtTable = chance(0.05)
+    const app = chance(0.08) ? 'slack' : pick<App>('zoom', 'zoom', 'teams', 'chrome', 'chrome', 'chrome', 'firefox')
+    const length = 60 * (app === 'slack' ? pick(0.9, 2, 6, 15) : pick(0.7, 2, 4, 6, 8, 12, 15, 20, 25, 30))
+    const isBackToBack = lastApp !== undefined && chance(0.55)
+    // The last call runs over while the next is joined. An app can be in one call only, a browser in several.
+    const canOverlap = isBackToBack && !isAtTable && (lastApp !== app || app === 'chrome')
+    const pause = canOverlap && chance(0.45) ? -pick(5, 15, 30, 60, 120, 240) : isBackToBack ? pick(6, 10, 20, 60) : pick(180, 400, 900)
+    const last = talks.at(-1) ?? { from: 0, pressAt: 0 }
+    const from = Math.max(lastEnd + pause, last.from + 30)
+    const to = Math.max(from, lastEnd) + length
+    const isJoined = !isAtTable && app !== 'slack' && chance(0.25)
+    // Whoever joins from a reminder may still be in the last call, minutes before its end.
+    const early = isBackToBack && pause > 0 && chance(0.5) ? lastEnd - from - pick(10, 30, 60, 130, 200) : -pick(3, 8, 15, 40)
+    const late = Math.max(from + pick(-60, -10, 4, 4, 8, 8, 15, 15, 40, 90, 400), lastEnd + 3)
+    const pressAt = Math.max(Math.min(isJoined ? from + early : late, to - 20), last.from + 10)
+    talks.push({ from, to, pressAt: chance(0.2) ? Infinity : pressAt, isAtTable })
 
-    const hasLobby = (app === 'zoom' || app === 'teams') && chance(0.3)
-    const lobbyEnd = from + pick(5, 15, 30, 60)
-    if (hasLobby) holds.push(['chrome', from, lobbyEnd])
-    holds.push([app, hasLobby ? lobbyEnd + pick(-5, 1, 4, 8) : from, to])
-    // A talk with colleagues before it, a voice message around the press, and a colleague who calls.
-    if (pause >= 400 && chance(0.35)) holds.push(['slack', from - pick(60, 120, 280), from + pick(-10, 5, 25, 60)])
+    const [lobby, between] = [pick(5, 15, 30, 60), pick(-5, -5, 1, 4, 8, 20)]
+    // The line is bad, and the call is made once more.
+    if (chance(0.05) && length > 100 && !isAtTable) holds.push([app, from, from + pick(5, 8, 20)], [app, from + 20 + pick(8, 15, 30), to])
+    else if ((app === 'zoom' || app === 'teams') && chance(0.3) && lobby + between < length - 20 && !isAtTable)
+      holds.push([pick('chrome', 'chrome', 'firefox'), from, from + lobby], [app, from + lobby + between, to])
+    else if (!isAtTable) holds.push([app, from, to])
+    // A talk with colleagues before it, one who calls, a voice message around the press, and something dictated into a web page.
+    if (pause >= 400 && chance(0.35)) holds.push(['slack', from - pick(60, 120, 180, 280, 360), from + pick(-10, 5, 25, 60)])
+    if (chance(0.05) && length > 400) holds.push(['slack', from + 100, from + 100 + pick(40, 70, 120)])
     if (chance(0.12)) holds.push(['slack', pressAt - 5, pressAt + pick(3, 15)])
-    if (chance(0.05)) holds.push(['slack', from + 60, from + 60 + pick(40, 70)])
-    if (chance(0.15)) gaps.push([from + 100, from + 100 + pick(2, 3, 4)])
+    const isUsed = chance(0.1) && length > 100
+    if (isUsed) holds.push([app === 'chrome' ? 'firefox' : 'chrome', from + 30, from + 30 + pick(3, 5, 8, 30)])
+    if (chance(0.15) && length > 200) gaps.push([from + 100, from + 100 + pick(2, 3, 4)])
     ;[lastApp, lastEnd] = [app, to]
   }
   const end = lastEnd + 120
+  // A telephone waits in a tab.
   if (chance(0.1)) holds.push([pick('chrome', 'firefox'), 0, end])
-  return { calls, holds, gaps, end }
+  return { talks, holds, gaps, end }
 }
 
 class SilentDetection extends MeetingDetectionService {
@@ -69,7 +83,7 @@ class SilentDetection extends MeetingDetectionService {
 
 /** Answers for how many seconds each call is recorded as it should be, and how many of later ones stand in its notes. */
 async function play(number: number, lookInterval: number): Promise<{ wanted: number; own: number; foreign: number }[]> {
-  const { calls: customers, holds, gaps, end } = makeDay(number)
+  const { talks, holds, gaps, end } = makeDay(number)
   const detection = new SilentDetection()
   const calls = new Calls(detection, async () => true)
   let now = 0
@@ -77,7 +91,7 @@ async function play(number: number, lookInterval: number): Promise<{ wanted: num
   onTestFinished(() => clock.mockRestore())
   // As the offers to take notes do.
   const stopOffers = calls.follow(() => {}, { isLast: true })
-  const result = customers.map(() => ({ wanted: 0, own: 0, foreign: 0 }))
+  const result = talks.map(() => ({ wanted: 0, own: 0, foreign: 0 }))
   let [pressed, stop] = [-1, undefined as (() => void) | undefined]
   const endRecording = () => {
     stop?.()
@@ -93,17 +107,18 @@ async function play(number: number, lookInterval: number): Promise<{ wanted: num
       // The calls ask for the microphone.
       for (let i = 0; i < 4; i++) await Promise.resolve()
     }
-    const next = customers.findIndex(({ pressAt }, index) => index > pressed && now >= pressAt)
+    const next = talks.findIndex(({ pressAt }, index) => index > pressed && now >= pressAt)
     if (next !== -1) {
       pressed = next
-      if (customers[next]!.isJoin) calls.leaveAll()
       endRecording()
       const recorded = new RecordedCall(calls)
       stop = calls.follow(() => {
         if (recorded.look()) endRecording()
       })
     }
-    const on = customers.findIndex(({ from, to }) => from <= now && now < to)
+    const wanted = talks[pressed]
+    if (wanted?.isAtTable && now === wanted.to) endRecording()
+    const on = talks.findIndex(({ from, to }) => from <= now && now < to)
     if (on === -1 || pressed === -1) continue
     if (on === pressed) result[on]!.wanted++
     if (on === pressed && stop) result[on]!.own++
@@ -119,6 +134,6 @@ it.each([1, 5])('loses hardly a call, and keeps the next customer out, when it l
   for (let day = 1; day <= 100; day++) played.push(...(await play(day, lookInterval)))
   const lost = played.filter(({ wanted, own }) => wanted >= 60 && own < wanted / 2)
   const mixed = played.filter(({ foreign }) => foreign >= 60)
-  expect(lost.length / played.length).toBeLessThanOrEqual(0.004)
-  expect(mixed.length / played.length).toBeLessThanOrEqual(0.035)
+  expect(lost.length / played.length).toBeLessThanOrEqual(0.01)
+  expect(mixed.length / played.length).toBeLessThanOrEqual(0.025)
 })

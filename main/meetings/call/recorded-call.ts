@@ -1,35 +1,36 @@
 import { type Call, LIKELIHOOD } from './call.ts'
 import type { Calls } from './calls.ts'
 
-const MINUTE = 60_000
+const SECOND = 1000
+const MINUTE = 60 * SECOND
 /** A recording and a call that begin further apart may be two things. */
-export const LONGEST_WAY_TO_CALL_MS = 6 * MINUTE
+const LONGEST_WAY_TO_CALL_MS = 6 * MINUTE
+/** Nobody answered, the line was bad, or somebody dictated or sent a voice message. */
+const SHORTEST_CALL_MS = 30 * SECOND
 /** A browser shows the lobby of a call that goes on in its own app, and lets go of the microphone then. */
 const LONGEST_LOBBY_MS = 2 * MINUTE
-const LONGEST_VOICE_MESSAGE_MS = MINUTE
-/** So long it takes at most from a talk or a lobby to the call itself. */
-const LONGEST_HAND_OVER_MS = 25_000
-/** So long the last call may still be on after the press that was meant for the next, and the next may then keep its user waiting. */
-const LONGEST_PAUSE_MS = MINUTE
+/** So long it takes at most from a lobby, or a talk with colleagues, to the call itself. */
+const LONGEST_HAND_OVER_MS = 45 * SECOND
+/** The next customer is often called a minute after the last. */
+const LONGEST_PAUSE_MS = 75 * SECOND
 
 /**
- * The calls in which a recording is made: those that are on at the press on its button, or else the first one after it. Any later one is the
- * next customer's, unless what was on before may only have led to it. A meeting whose recording breaks off and goes on keeps them.
+ * The calls in which a recording is made: the one that begins nearest to the press on its button, before or after it, with what was on beside
+ * it and what it only led to. A meeting whose recording breaks off and goes on keeps them.
  */
 export class RecordedCall {
   /** When the meeting's calendar event ends, in milliseconds since the epoch, once that is known. */
   scheduledEndAt = Infinity
   readonly calls: Calls
   readonly #pressedAt = Date.now()
-  /** The calls at the press that may be the last customer's, or a talk with colleagues, when notes are wanted of the next. */
-  readonly #doubtful: ReadonlySet<Call>
-  /** The earliest first. */
-  #all: Call[] = []
+  /** Whoever begins notes in a call that is recorded already wants them of the next. */
+  readonly #recordedBefore: ReadonlySet<Call>
+  /** All that were on since the press, but for those that were over too soon to count. */
+  #known: readonly Call[] = []
 
   constructor(calls: Calls) {
     this.calls = calls
-    const isOld = (call: Call) => call.hasLasted(call.isChat ? MINUTE : LONGEST_WAY_TO_CALL_MS)
-    this.#doubtful = new Set(calls.all.filter((call) => call.isRecorded || call.isLeft || isOld(call)))
+    this.#recordedBefore = new Set(calls.all.filter(({ isRecorded }) => isRecorded))
   }
 
   /** The likeliest of them, if there is one. */
@@ -37,19 +38,22 @@ export class RecordedCall {
     return this.#all.toSorted((a, b) => Number(a.isAway) - Number(b.isAway) || b.likelihood - a.likelihood || b.since - a.since)[0]
   }
 
+  /** Whether this call is one of them, and cannot as well be the next customer's. */
+  isSurelyIn(call: Call): boolean {
+    const nearest = this.#nearest
+    const isInDoubt = nearest && isLongEnough(nearest) && !this.#isOld(nearest) && this.#isFurther(call, nearest)
+    return this.#all.includes(call) && (call === nearest || !isInDoubt)
+  }
+
   /** Answers whether they are all over. */
   look(): boolean {
-    this.#update()
-    for (const call of this.#all) call.isRecorded = true
-    const last = this.#all.at(-1)
-    if (!last) return false
-    // Nobody waits for an app that has let go while the next call is on. What has long been on beside it is none: it may be a telephone.
-    const isNext = (call: Call) => call.since > last.since && !this.#all.includes(call) && !call.hasLasted(LONGEST_LOBBY_MS)
-    const isNextOn = this.calls.all.some((call) => isNext(call) && !call.isAway && isCall(call))
-    if (!this.#all.every((call) => call.isOver || (isNextOn && call.hasLetGo))) return false
-    if (!isNextOn && Date.now() - last.seenAt <= this.#pauseAfter(last)) return false
-    last.logAutoStop()
-    return true
+    const present = this.calls.all.filter(({ isAway }) => !isAway)
+    this.#known = [...new Set([...this.#known, ...present])].filter((call) => !call.isOver || isLongEnough(call))
+    const all = this.#all
+    if (all.some(isLongEnough) && this.#areOver(all)) return true
+    // What has just begun may be the next customer's.
+    for (const call of all) if (call.since <= this.#pressedAt || isLongEnough(call)) call.isRecorded = true
+    return false
   }
 
   /** The recording has broken off for want of it. */
@@ -57,50 +61,76 @@ export class RecordedCall {
     for (const call of this.#all) call.noteMicrophone(false)
   }
 
-  #update(): void {
-    const found = this.calls.all.filter((call) => !this.#all.includes(call) && this.#isOfIt(call))
-    const candidates = [...this.#all, ...found]
-    // Whoever presses in a call that has just begun in an app means that, and not what has long been on in a browser.
-    const isMeant = (call: Call) => call.since <= this.#pressedAt && call.likelihood === LIKELIHOOD.meetingApp && !this.#doubtful.has(call)
-    const isMeantInApp = candidates.some(isMeant)
-    const isOthers = (call: Call) => (isMeantInApp && call.likelihood < LIKELIHOOD.meetingApp) || (call.isOver && call.isLeft)
-    const all = candidates.filter((call) => !(this.#doubtful.has(call) && isOthers(call))).toSorted((a, b) => a.since - b.since)
-    // What was on before a real call doesn't count any more: a telephone waits in a browser's tab all day, and colleagues talk on.
-    const lasting = all.findLastIndex((call) => !call.isChat && call.hasLasted(LONGEST_LOBBY_MS))
-    this.#all = all.filter((call, index) => index >= lasting || isInMeetingApp(call))
+  get #all(): Call[] {
+    const nearest = this.#nearest
+    return nearest ? this.#known.filter((call) => call === nearest || this.#isBeside(nearest, call) || this.#leadsTo(nearest, call)) : []
   }
 
-  #isOfIt(call: Call): boolean {
-    const afterMs = call.since - this.#pressedAt
-    if (call.isAway || !isCall(call)) return false
-    if (afterMs <= 0) return true
-    const isSoon = afterMs < LONGEST_WAY_TO_CALL_MS
-    // In a room somebody may try out an app.
-    if (this.#all.length === 0) return isSoon || call.hasLasted(LONGEST_VOICE_MESSAGE_MS)
-    const isInApp = call.likelihood === LIKELIHOOD.meetingApp
-    return this.#all.every((known) => {
-      if (isLobby(known) && known.isAway && isInApp) return true
-      return isSoon && (known.isChat || (!call.isChat && this.#doubtful.has(known)))
-    })
+  /** Of the calls that are long enough, if there is one. Colleagues who call later don't change whose notes they are. */
+  get #nearest(): Call | undefined {
+    const isIntruder = (call: Call) => call.isChat && call.since > this.#pressedAt
+    const doubtsAbout = (call: Call) => [!isLongEnough(call), isIntruder(call), this.#isOld(call)].map(Number).join('')
+    return this.#known
+      .filter((call) => call.since - this.#pressedAt < LONGEST_WAY_TO_CALL_MS || call.hasLasted(LONGEST_LOBBY_MS))
+      .toSorted((a, b) => doubtsAbout(a).localeCompare(doubtsAbout(b)) || this.#distanceOf(a) - this.#distanceOf(b))[0]
   }
 
-  /** So long the call itself may take to begin, when what was on until now only led to it. */
-  #pauseAfter(last: Call): number {
-    const wasLeft = (call: Call) => this.#doubtful.has(call) && call.seenAt - this.#pressedAt < LONGEST_PAUSE_MS
-    if (!this.#all.every((call) => call.isChat || isLobby(call) || wasLeft(call))) return 0
-    return wasLeft(last) ? LONGEST_PAUSE_MS : LONGEST_HAND_OVER_MS
+  #isBeside(nearest: Call, call: Call): boolean {
+    if (call.since > this.#pressedAt) return !this.#isFurther(call, nearest)
+    // A telephone waits in a browser's tab all day.
+    return call.likelihood === LIKELIHOOD.meetingApp || nearest.since - call.since < LONGEST_WAY_TO_CALL_MS
+  }
+
+  /** Whether the nearest may only be a lobby, a talk with colleagues or the last customer's call before this one. */
+  #leadsTo(nearest: Call, call: Call): boolean {
+    const isLobby = !nearest.isChat && !this.#isOld(nearest)
+    if (call.isChat || (isLobby && call.likelihood < LIKELIHOOD.meetingApp)) return false
+    const isSoon = call.since - Math.max(nearest.since, this.#pressedAt) < LONGEST_WAY_TO_CALL_MS
+    const pause = this.#pauseAfter(nearest)
+    return isSoon && pause > 0 && call.since > nearest.since && call.since - nearest.seenAt < pause
+  }
+
+  #areOver(all: Call[]): boolean {
+    const [newest] = all.toSorted((a, b) => b.since - a.since)
+    const [last] = all.toSorted((a, b) => b.seenAt - a.seenAt)
+    // Nobody waits for an app that has let go while the next call is on.
+    const isNextOn = this.calls.hasNext(newest!)
+    if (!all.every((call) => call.isOver || (isNextOn && call.hasLetGo))) return false
+    if (!isNextOn && Date.now() - last!.seenAt <= Math.min(...all.map((call) => this.#pauseAfter(call)))) return false
+    last!.logAutoStop()
+    return true
+  }
+
+  /** So long the call itself may take to begin, when this one may only lead to it. */
+  #pauseAfter(call: Call): number {
+    const restMs = call.seenAt - this.#pressedAt
+    const isInBrowser = call.likelihood === LIKELIHOOD.browser
+    if (!this.#isOld(call)) {
+      const isLead = call.isChat || (isInBrowser && !call.hasLasted(LONGEST_LOBBY_MS))
+      return isLead && restMs < LONGEST_WAY_TO_CALL_MS ? LONGEST_HAND_OVER_MS : 0
+    }
+    // Nobody begins notes of a call that is as good as over.
+    if (restMs < MINUTE) return Infinity
+    // In a browser the next call may have begun in another tab, and the microphone tells nothing of that.
+    const isInNextTab = isInBrowser && !this.#recordedBefore.has(call) && restMs > LONGEST_LOBBY_MS
+    return !isInNextTab && restMs < LONGEST_WAY_TO_CALL_MS ? LONGEST_PAUSE_MS : 0
+  }
+
+  /** Whether it may be the last customer's call, or a talk with colleagues, when notes are wanted of the next. */
+  #isOld(call: Call): boolean {
+    return this.#recordedBefore.has(call) || this.#pressedAt - call.since > (call.isChat ? MINUTE : LONGEST_WAY_TO_CALL_MS)
+  }
+
+  #isFurther(call: Call, nearest: Call): boolean {
+    return this.#isOld(nearest) || this.#distanceOf(call) >= this.#distanceOf(nearest)
+  }
+
+  #distanceOf(call: Call): number {
+    return Math.abs(call.since - this.#pressedAt)
   }
 }
 
-/** Anything short is a voice message in an app where people write to one another, or in an unknown one. */
-function isCall(call: Call): boolean {
-  return (!call.isChat && call.likelihood > LIKELIHOOD.unknown) || call.hasLasted(LONGEST_VOICE_MESSAGE_MS)
-}
-
-function isInMeetingApp(call: Call): boolean {
-  return call.likelihood === LIKELIHOOD.meetingApp && !call.isChat
-}
-
-function isLobby(call: Call): boolean {
-  return call.likelihood === LIKELIHOOD.browser && !call.hasLasted(LONGEST_LOBBY_MS)
+/** Nobody knows what an app does that is on no list. */
+function isLongEnough(call: Call): boolean {
+  return call.hasLasted(call.likelihood === LIKELIHOOD.unknown ? MINUTE : SHORTEST_CALL_MS)
 }

@@ -131,8 +131,8 @@ it.each<[what: string, happen: () => unknown]>([
   ['offers are switched on again', () => [(isEnabled = false), poll('us.zoom.xos'), (isEnabled = true)]]
 ])('offers no call that has been recorded for long when %s in it', (_what, happen) => {
   findLikelyMeeting.mockReturnValue(demo)
-  recordings.heard = recordingOf('no show')
   const recorded = new RecordedCall(calls)
+  recordings.heard = Object.assign(recordingOf('no show'), { watch: { call: recorded } })
   onTestFinished(calls.follow(() => recorded.look()))
   poll('us.zoom.xos')
   vi.advanceTimersByTime(10 * MINUTE)

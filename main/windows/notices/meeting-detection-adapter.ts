@@ -3,7 +3,6 @@ import { logger } from '../../core/log/logger.ts'
 import { getToken } from '../../core/session/stored-session.ts'
 import { type Call, SHORTEST_CALL_MS } from '../../meetings/call/call.ts'
 import type { Calls } from '../../meetings/call/calls.ts'
-import { LONGEST_WAY_TO_CALL_MS } from '../../meetings/call/recorded-call.ts'
 import type { DetectedMeetingApp, EligibleEventSnapshot } from '../../meetings/calendar/likely-meeting.ts'
 import type { Recording } from '../../recording/recording.ts'
 import type { Recordings } from '../../recording/recordings.ts'
@@ -88,7 +87,6 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
   /** The user goes into a meeting from its reminder, and needs no second notice when its call begins. */
   suppressNextPrompt(meetingId?: string): void {
     this.#withdrawPrompt()
-    this.#parts.calls.leaveAll()
     this.#joiningUntil = this.#call ? 0 : Date.now() + MEETING_LAUNCH_SUPPRESSION_MS
     this.#joinedMeetingId = meetingId
   }
@@ -163,16 +161,23 @@ export class MeetingDetectionAdapter implements NotificationAdapter {
     if (call.isRecorded && call.hasLasted(SHORTEST_CALL_MS)) return true
     if (likelyMeeting && heard.isOf(likelyMeeting.meetingId)) return true
     // A new note may be of anything. The calendar can know better, unless the user has picked a meeting there.
-    const isOnTheWay = Date.now() - heard.pressedAt < LONGEST_WAY_TO_CALL_MS
-    return isOnTheWay && (!likelyMeeting || heard.facts.mode === 'calendar_event')
+    return heard.call?.isSurelyIn(call) === true && (!likelyMeeting || heard.facts.mode === 'calendar_event')
   }
 
   #findLikelyMeeting({ app }: Call, atMs: number): EligibleEventSnapshot | undefined {
     const find = (otherThan?: string) => this.#parts.findLikelyMeeting(atMs, presentationFor(app).app, otherThan)
     const likeliest = find(undefined)
-    if (!likeliest || !this.#wasElsewhere(likeliest, app)) return likeliest
+    if (!likeliest || !this.#wasLeft(likeliest)) return likeliest
     const next = find(likeliest.meetingId)
-    return next && !this.#wasElsewhere(next, app) ? next : undefined
+    if (next && !this.#wasLeft(next)) return next
+    return [likeliest, next].find((meeting) => meeting && !this.#wasElsewhere(meeting, app))
+  }
+
+  /** Whether this meeting was recorded before. Another one that is on comes first then. */
+  #wasLeft({ meetingId }: EligibleEventSnapshot): boolean {
+    const { recordings, recordedIn } = this.#parts
+    if (recordings.heard?.isOf(meetingId)) return false
+    return recordedIn.get(meetingId) !== undefined || recordings.left?.isOf(meetingId) === true
   }
 
   /** Whether this meeting was recorded and left in another app, so that a call in this one is somebody else's. */

@@ -9,13 +9,14 @@ import { FakeWindow } from '../test-support/fake-window.ts'
 import { NotificationManagerImpl } from './notification-manager.ts'
 
 const windows: FakeWindow[] = []
+const pointer = vi.hoisted(() => ({ x: 0, y: 0 }))
 
 vi.mock('../tell-main-page.ts', () => ({ tellMainPagePatiently: vi.fn() }))
 vi.mock('#native/shell/open-url.ts', () => ({ openUrl: vi.fn(async () => {}) }))
 vi.mock('#native/shell/screens.ts', () => {
   const area = { x: 0, y: 0, width: 1440, height: 900 }
   const display = { id: 'only', bounds: area, workArea: area }
-  return { screens: { displays: [display], nearest: () => display, cursor: async () => ({ x: 0, y: 0 }), on() {}, off() {} } }
+  return { screens: { displays: [display], nearest: () => display, cursor: async () => pointer, on() {}, off() {} } }
 })
 vi.mock('../auxiliary/auxiliary-window.ts', async (original) => ({
   ...(await original<object>()),
@@ -77,6 +78,18 @@ it.each(['dismissAll', 'cleanup'] as const)('opens no waiting notice after %s', 
   manager[end]()
   expect(await shown()).toEqual([])
   expect(windows).toHaveLength(3)
+})
+
+it('keeps a notice beyond its time for as long as the pointer lies on it', async () => {
+  notify('a', { autoDismissMs: 20_000 })
+  await shown()
+  const { x, y } = windows[0]!.bounds
+  Object.assign(pointer, { x: x + 10, y: y + 10 })
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await shown()).toEqual(['a'])
+  Object.assign(pointer, { x: 0, y: 0 })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await shown()).toEqual([])
 })
 
 it('drops a repeat about one meeting, but not a notice with a key of its own', async () => {

@@ -18,6 +18,7 @@ const log = logger.child({ service: 'NotificationWindow' })
 
 const ANIMATION_DURATION_MS = 200
 const COMPETING_PROMPT_RAISE_INTERVAL_MS = 500
+const HOVER_LOOK_INTERVAL_MS = 500
 const MAX_RESIZE_HEIGHT_PX = 2000
 
 const actionPayloadSchema = (notificationId: string) =>
@@ -103,7 +104,7 @@ export class NotificationWindow {
     }
     this.#shownAt = Date.now()
     log.info('Notification window shown: %s (bounds: %s, displayId: %s)', id, JSON.stringify(this.#window.bounds), this.#displayId)
-    if (autoDismissMs) this.#timers.push(setTimeout(() => this.animateOutAndDestroy('auto_dismiss'), autoDismissMs))
+    if (autoDismissMs) this.#dismissAfter(autoDismissMs)
   }
 
   /** The notice keeps its display while that exists, and else takes the pointer's. */
@@ -174,7 +175,23 @@ export class NotificationWindow {
 
   /** Under the pointer, a raised notice would come to lie over its own tooltip. */
   async #raiseUnlessHovered(): Promise<void> {
-    if (!contains(this.#window.bounds, await screens.cursor())) this.#raiseAboveCompetingPrompts()
+    if (!(await this.#isHovered())) this.#raiseAboveCompetingPrompts()
+  }
+
+  #dismissAfter(ms: number): void {
+    this.#timers.push(setTimeout(() => detach(this.#dismissUnlessHovered(), 'dismiss a notice in time'), ms))
+  }
+
+  /** Somebody may be about to press its button. */
+  async #dismissUnlessHovered(): Promise<void> {
+    const isHovered = await this.#isHovered()
+    if (this.#isDestroying) return
+    if (isHovered) this.#dismissAfter(HOVER_LOOK_INTERVAL_MS)
+    else this.animateOutAndDestroy('auto_dismiss')
+  }
+
+  async #isHovered(): Promise<boolean> {
+    return contains(this.#window.bounds, await screens.cursor())
   }
 
   #resizeToContentHeight(wanted: number): void {
