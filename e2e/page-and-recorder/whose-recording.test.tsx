@@ -948,7 +948,8 @@ it('records nothing after a call that ends while its start waits for the last wo
   await pass(70 * SECOND)
   await say('Second')
   await computer.setInCall(false)
-  await pass(MINUTE)
+  // The next customer's call could follow at once.
+  await pass(2 * MINUTE)
   await say('Private')
   expect([mic.isOpen, computer.transcripts]).toEqual([false, { first: ['First'], second: ['Second'] }])
 })
