@@ -267,7 +267,7 @@ export class RecordingService extends RecordingBroadcaster {
     speech.heardCount = session?.sentenceCount ?? 0
     return new Writing({ ...details, datedFrom }, speech, {
       isOver: recording.end !== undefined,
-      call: recording.watch?.call ?? new RecordedCall(calls),
+      call: recording.call ?? new RecordedCall(calls),
       readQuietWarningPreference,
       tell: (channel, data) => this.broadcast(channel, data),
       onAutoStop: (reason) => detach(this.handleAutoStop(reason), 'stop the recording by itself'),
