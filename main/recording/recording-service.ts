@@ -149,7 +149,7 @@ export class RecordingService extends RecordingBroadcaster {
     const { meetingId, windowId } = running.details
     log.warn('Auto-stopping recording (reason=%s, meetingId=%s)', reason, meetingId)
     addRecordingBreadcrumb({ message: `auto_stop_${reason}`, data: { meeting_id: meetingId, window_id: windowId } })
-    await this.recordings.endWithMeeting(written, reason)
+    await this.recordings.endByItself(written, reason)
   }
 
   replaceLostSession(lostSessionId: string, sessionId: string): number | undefined {
@@ -267,7 +267,7 @@ export class RecordingService extends RecordingBroadcaster {
     speech.heardCount = session?.sentenceCount ?? 0
     return new Writing({ ...details, datedFrom }, speech, {
       isOver: recording.end !== undefined,
-      call: recording.watch?.call ?? new RecordedCall(calls),
+      call: recording.call ?? new RecordedCall(calls),
       readQuietWarningPreference,
       tell: (channel, data) => this.broadcast(channel, data),
       onAutoStop: (reason) => detach(this.handleAutoStop(reason), 'stop the recording by itself'),

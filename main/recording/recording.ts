@@ -7,6 +7,9 @@ import type { SoundLog } from '../transcription/sound-log.ts'
 import type { RecordingWatch } from './recording-watch.ts'
 import { recordedSessionSchema, type Writing } from './writing.ts'
 
+/** Whoever presses Stop sooner has pressed the wrong button before. */
+const SHORTEST_WISH_MS = 2000
+
 /** What has to be known to write its sound down, also after the next start of the app. */
 export const recordingFactsSchema = z.object({
   /** Whose recording it is; nobody else may hear of it. */
@@ -50,12 +53,14 @@ export class Recording {
   readonly sound: SoundLog
   /** The microphone, from when it is first opened for it. */
   hearing: Hearing | undefined
-  /** What it waits for. Undefined for as long as it is written down, or the page seems to get on with its start. */
-  need: RecordingNeed | undefined
   start: PendingStart | undefined
   writing: Writing | undefined
   /** Ends it with its meeting. */
   watch: RecordingWatch | undefined
+
+  // The rest only `RecordingNeeds` changes.
+  /** What it waits for. Undefined for as long as it is written down, or the page seems to get on with its start. */
+  need: RecordingNeed | undefined
   /** How often in a row it had a microphone for moments only, and until when that counts as missing. */
   vainStarts = 0
   muteUntil = 0
@@ -63,6 +68,7 @@ export class Recording {
   wasMute = false
   /** Since when there is no microphone. */
   muteSince: number | undefined
+
   #facts: RecordingFacts
 
   constructor(facts: RecordingFacts, sound: SoundLog) {
@@ -94,6 +100,23 @@ export class Recording {
 
   isOf(meetingId: string | null): boolean {
     return meetingId !== null && (this.#facts.meetingId === meetingId || this.#facts.noteId === meetingId)
+  }
+
+  /** Whether too little was heard for it to be worth anything. */
+  get isMistake(): boolean {
+    return !this.#facts.hasBegun && this.sound.lengthMs < SHORTEST_WISH_MS
+  }
+
+  withdrawStart(): void {
+    this.start?.abort.abort()
+    this.start = undefined
+  }
+
+  /** Nothing of its own accord happens any more. */
+  close(): void {
+    this.withdrawStart()
+    this.watch?.stop()
+    this.hearing?.close()
   }
 
   /** What its page says of it. */
