@@ -194,10 +194,29 @@ it.each<[string, (one: XmlElement, two: XmlElement) => void]>([
   expect(quotes(again.citations)).toEqual(quotes(citations))
 })
 
+it('quotes a sentence although somebody has changed another one of the same turn', () => {
+  const call = addMeeting(records, past.organizer_user_id!, { title: 'A call' })
+  const text = 'Our budget is 20,000 euros. The export to the ledger fails every Friday.'
+  const said = { text, speaker: 'Rob', speaker_user_id: null, start_timestamp: new Date().toISOString() }
+  records.of('transcript_sentence').put({ id: 'said', meeting_id: call.id, ...said })
+  writeSummary(records, call)
+  const view = records
+    .of('note_view')
+    .find(({ note_id, view_name }) => note_id === noteOfMeeting(records, call.id)!.id && view_name === 'Summary')!
+  const { doc } = openViewDocument(records, view.id)
+  const [budget] = textsWith(doc, 'budget')
+  const [ledger] = textsWith(doc, 'ledger')
+  budget!.insert(0, 'MINE ')
+  const item = ledger!.parent!.parent as XmlElement
+  ;(item.parent as XmlElement).delete((item.parent as XmlElement).toArray().indexOf(item))
+  writeSummary(records, call)
+  expect(open(call, 'Summary').text).toMatch(/MINE[^]*ledger|ledger[^]*MINE/)
+})
+
 it('still moves a quote to another heading when somebody’s own line cites it, too', () => {
   const note_id = noteOfMeeting(records, past.id)!.id
   const view = { note_id, view_name: 'Cited' }
-  const sources = [{ source_id: past.id, metadata: { source_text: 'Said' } }]
+  const sources = [{ source_id: past.id, quoted_ids: 'said', metadata: {} }]
   writeCitedView(records, view, '## Points\n\n- Said [1]', sources)
   const { id } = records.of('note_view').find(({ view_name }) => view_name === 'Cited')!
   const note = openViewDocument(records, id).doc.getXmlFragment(NOTE_FRAGMENT)

@@ -6,7 +6,7 @@ import { capitalised, contextOf, type Said, type Sentence } from '../language/se
 import { addNoteView } from './new-meeting.ts'
 
 /** What stands behind a reference. Its number is its place in the list, from 1. */
-export type Source = Pick<CitationRecord, 'source_id' | 'metadata'>
+export type Source = Pick<CitationRecord, 'source_id' | 'metadata' | 'quoted_ids'>
 
 /**
  * Writes one of a note's documents anew, with the sources behind its references. What people have written there stays, and keeps its own.
@@ -27,10 +27,7 @@ export function writeCitedView(
   const formerCount = Math.max(0, ...byNumber.keys())
   for (const [index, source] of sources.entries()) byNumber.set(formerCount + index + 1, source)
   const text = markdown.replaceAll(/\[(\d+)\]/g, (_, number) => `[${formerCount + Number(number)}]`)
-  const numbers = writeViewContent(records, view.id, text, (number) => {
-    const { source_id, metadata } = byNumber.get(number) ?? {}
-    return metadata?.source_text ? JSON.stringify([source_id, metadata.source_text]) : undefined
-  })
+  const numbers = writeViewContent(records, view.id, text, (number) => byNumber.get(number)?.quoted_ids)
 
   for (const { id } of former) citations.delete(id)
   for (const [index, number] of numbers.entries()) {
@@ -38,7 +35,7 @@ export function writeCitedView(
     // A reference that somebody has pasted from elsewhere may have none.
     if (!source) continue
     const metadata = { ...source.metadata, citation_number: index + 1 }
-    citations.put({ id: crypto.randomUUID(), for_object_id: view.id, source_id: source.source_id, metadata })
+    citations.put({ ...source, id: crypto.randomUUID(), for_object_id: view.id, metadata })
   }
   return readViewContent(records, view.id)
 }
@@ -52,6 +49,13 @@ export function section(heading: string, items: string[]): string[] {
 export function point(said: Sentence): string {
   const spoken = quotedWith(said).map(({ speaker, text }) => `**${plain(speaker ?? 'The other side')}:** ${plain(capitalised(text))}`)
   return spoken.join(' – ')
+}
+
+/** Which sentences such an item quotes. */
+export function quotedIdsOf(said: Sentence): string {
+  return quotedWith(said)
+    .map(({ id }) => id)
+    .join(' ')
 }
 
 /** The turns of a transcript that such an item quotes, in full. */

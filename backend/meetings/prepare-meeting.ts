@@ -2,7 +2,7 @@ import { sentencesIn, type Sentence } from '../language/sentences.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
 import { summarise } from '../summary/summarise.ts'
-import { placeOf, plain, point, section, writeCitedView, type Source } from './cited-view.ts'
+import { placeOf, plain, point, quotedIdsOf, section, writeCitedView, type Source } from './cited-view.ts'
 import { noteOfMeeting } from './new-meeting.ts'
 import { spokenIn } from './transcript.ts'
 
@@ -67,6 +67,7 @@ function lastTimeOf(records: Records, meeting: MeetingRecord): { sections: strin
     ],
     sources: cited.map((said) => ({
       source_id: last.id,
+      quoted_ids: quotedIdsOf(said),
       metadata: { type: 'meeting_chat', meeting_id: last.id, meeting_title: last.title, source_text: placeOf(said, transcript) }
     }))
   }

@@ -3,7 +3,7 @@ import { alone, sentencesIn, type Said, type Sentence } from '../language/senten
 import type { MeetingRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
 import { summarise } from '../summary/summarise.ts'
-import { placeOf, plain, point, section, writeCitedView } from './cited-view.ts'
+import { placeOf, plain, point, quotedIdsOf, section, writeCitedView } from './cited-view.ts'
 import { dayTitleOf, nameMeeting, UNTITLED } from './name-meeting.ts'
 import { noteOfMeeting } from './new-meeting.ts'
 import { spokenIn } from './transcript.ts'
@@ -28,6 +28,7 @@ export function writeSummary(records: Records, { id }: MeetingRecord): void {
   const { markdown, cited } = quotesFrom(transcript, typedIn(records, id))
   const citations = cited.map((said) => ({
     source_id: id,
+    quoted_ids: quotedIdsOf(said),
     metadata: { type: 'meeting_summary', meeting_title: title, source_text: placeOf(said, transcript) }
   }))
   const view = { note_id: note.id, view_name: 'Summary', template_id: SUMMARY_TEMPLATE_ID }

@@ -133,6 +133,8 @@ export interface NoteViewRecord extends Full<NoteView> {
 export interface CitationRecord extends Full<Citation> {
   /** The note view whose text it stands behind. */
   for_object_id: string
+  /** Which sentences it quotes, by their ids: several of one turn can be quoted, each for itself. */
+  quoted_ids?: string
 }
 
 /** Its id is the meeting's. */

@@ -25,3 +25,17 @@ it('writes the words of tables within tables, however many there are', () => {
   }
   expect(noteContentToMarkdown({ type: 'doc', content: [block] })).toContain('Innermost')
 })
+
+it('marks headings and lists, whatever number a colleague’s program has given them', () => {
+  const words = [{ type: 'text', text: 'Words' }]
+  const headings = [2, -1, 1e12].map((level) => ({ type: 'heading', attrs: { level }, content: words }))
+  const lists = [4, -4, 1e12].map((start) => ({
+    type: 'orderedList',
+    attrs: { type: 'I', start },
+    content: [{ type: 'listItem', content: [{ type: 'paragraph', content: words }] }]
+  }))
+  expect(noteContentToMarkdown({ type: 'doc', content: [...headings, ...lists] }).split(/\n+/)).toEqual([
+    ...['## Words', '# Words', '# Words'],
+    ...['IV. Words', '-4. Words', '1000000000000. Words']
+  ])
+})

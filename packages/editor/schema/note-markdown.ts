@@ -35,15 +35,25 @@ export function noteContentFromMarkdown(text: string): NoteContent {
 
 /** The library takes several times as long for each table within a table. */
 const MAX_TABLES_WITHIN = 3
+/** Above this number browsers, too, write no Roman numerals. The library would add up thousands for ever. */
+const MAX_ROMAN = 3999
 
-/** A note in which tables that lie too deep within others give way to what their cells hold. */
-function withoutDeepTables(node: NoteContent, tables = 0): NoteContent {
+/**
+ * What any program can have stored, as the library can write it: tables that lie too deep within others give way to what their cells hold,
+ * and headings and lists are marked as the editor shows them.
+ */
+function writable(node: NoteContent, tables = 0): NoteContent {
+  const attrs = { ...node.attrs }
+  if (node.type === 'heading' && ![1, 2, 3, 4, 5, 6].includes(attrs.level)) attrs.level = 1
+  const { start = 1 } = attrs
+  if (node.type === 'orderedList' && !(start >= 0 && start <= MAX_ROMAN)) attrs.type = null
+
   const content = node.content?.flatMap((child): NoteContent[] => {
-    const kept = withoutDeepTables(child, tables + Number(child.type === 'table'))
+    const kept = writable(child, tables + Number(child.type === 'table'))
     if (child.type !== 'table' || tables <= MAX_TABLES_WITHIN) return [kept]
     return (kept.content ?? []).flatMap((row) => row.content ?? []).flatMap((cell) => cell.content ?? [])
   })
-  return content ? { ...node, content } : node
+  return { ...node, attrs, ...(content && { content }) }
 }
 
 /** The white space at the end of a text, but for the space that makes an item of a last "3." or "- [ ]". */
@@ -51,5 +61,5 @@ const CLOSING_SPACE = /(?<!(?:^|\n) *(?:\d+\.|- \[[ x]\]))\s+$/
 
 /** A note as Markdown, as the editor exports it. */
 export function noteContentToMarkdown(content: NoteContent): string {
-  return markdown().serialize(withoutDeepTables(content)).trimStart().replace(CLOSING_SPACE, '')
+  return markdown().serialize(writable(content)).trimStart().replace(CLOSING_SPACE, '')
 }
