@@ -25,7 +25,7 @@ it('tells that a change waits for a yes, and loses no word of whoever types on',
   await page.getByRole('definition').filter({ hasText: 'Proposal' }).waitFor()
   await button('Approve').focus()
   await page.keyboard.press('Enter')
-  await isAnnounced(/Done\. It now reads/)
+  await isAnnounced(/^Done\. It now reads/)
   await page.keyboard.press('Escape')
 })
 
