@@ -25,7 +25,7 @@ it('tells that a change waits for a yes, and loses no word of whoever types on',
   await page.getByRole('definition').filter({ hasText: 'Proposal' }).waitFor()
   await button('Approve').focus()
   await page.keyboard.press('Enter')
-  await isAnnounced(/Done\. It now reads/)
+  await isAnnounced(/^Done\. It now reads/)
   await page.keyboard.press('Escape')
 })
 
@@ -54,9 +54,18 @@ it('leads from page to page, each under its name, and back to the row that was o
   await page.keyboard.press('Escape')
   await hasFocus(name, 'button')
 
+  // Space scrolls on for whoever came by mouse, and doesn't open the meeting again.
+  await page.getByRole('region', { name: 'Past meetings' }).getByRole('button', { name }).click()
+  await hasFocus(name, 'heading')
+  await page.keyboard.press('Escape')
+  await hasFocus('Upcoming', 'heading')
+  await page.keyboard.press('Space')
+  await page.keyboard.press('Space')
+  await hasFocus('Upcoming', 'heading')
+
   await page.keyboard.press('Control+k')
   await page.keyboard.type('No such meeting')
   await isAnnounced('No meetings found.')
   await page.keyboard.press('Escape')
-  await hasFocus(name, 'button')
+  await hasFocus('Upcoming', 'heading')
 })

@@ -9,38 +9,59 @@ const OPENING_MS = 5000
 
 /**
  * The focus goes with the page that had it. Whoever changes the page gets it back at the new one's heading, which tells its name, and who
- * comes back from a meeting by keyboard on the row that leads there. Nobody else's is taken: the new page may be one to write in.
+ * has opened and left a meeting by keyboard on the row that leads there. Nobody else's is taken: the new page may be one to write in.
  */
 export function usePageFocus(): void {
   // The location changes before the page does.
   const path = useRouterState({ select: ({ resolvedLocation }) => resolvedLocation?.pathname })
-  const shownPath = useRef(path)
+  const shown = useRef({ path, isByKeyboard: false })
+  const lastPress = useLastPress()
   useEffect(() => {
-    const cameFrom = shownPath.current
-    shownPath.current = path
+    const { path: cameFrom, isByKeyboard: wasByKeyboard } = shown.current
+    const isByKeyboard = lastPress.current === 'keydown'
+    shown.current = { path, isByKeyboard }
     if (!cameFrom || cameFrom === path) return
-    const meetingId = parseMeetingIdFromPathname(cameFrom)
+    const meetingId = wasByKeyboard && isByKeyboard && parseMeetingIdFromPathname(cameFrom)
     const row = meetingId && `main [data-opens="${CSS.escape(draftIdOfRoute(meetingId) ?? meetingId)}"]`
 
     const look = () => {
       const heading = document.querySelector<HTMLElement>('main :is(h1, h2)')
-      const origin = row && heading?.matches(':focus-visible') && document.querySelector<HTMLElement>(row)
+      const origin = row && heading === document.activeElement && document.querySelector<HTMLElement>(row)
       if (origin) origin.focus({ preventScroll: true })
-      else if (heading && document.activeElement === document.body) focusHeading(heading)
-      else return
+      else if (heading && document.activeElement === document.body) {
+        focusHeading(heading)
+        // A Space that scrolls on must not press a row that comes late.
+        addEventListener('keydown', stop, true)
+      } else return
       if (origin || !row) stop()
     }
     const looking = setInterval(look, LOOK_EVERY_MS)
     const end = setTimeout(() => stop(), OPENING_MS)
     const stop = () => {
       removeEventListener('pointerdown', stop, true)
+      removeEventListener('keydown', stop, true)
       clearInterval(looking)
       clearTimeout(end)
     }
     // Whoever presses something has found their way, and what that opens may close when the focus goes elsewhere.
     addEventListener('pointerdown', stop, true)
     return stop
-  }, [path])
+  }, [path, lastPress])
+}
+
+/** Tells keyboard from pointer: for whoever came by that, Space scrolls the page and presses no row. */
+function useLastPress() {
+  const lastPress = useRef<string>(undefined)
+  useEffect(() => {
+    const note = ({ type }: Event) => void (lastPress.current = type)
+    addEventListener('keydown', note, true)
+    addEventListener('pointerdown', note, true)
+    return () => {
+      removeEventListener('keydown', note, true)
+      removeEventListener('pointerdown', note, true)
+    }
+  }, [])
+  return lastPress
 }
 
 /** Only until the next press: one on a heading is no reason to leave a text. */

@@ -16,9 +16,9 @@ export function WaitingCard({ label, header, onDismiss, children }: WaitingCardP
   const card = useRef<HTMLElement>(null)
   const { isChatExpanded, composerNode } = useOptionalDockSlot() ?? {}
   useLayoutEffect(() => {
-    // It takes the composer's place. Whoever was there, or is nowhere, goes on in its own field.
+    // It takes the composer's place. Whoever was there, or is nowhere, goes on in its own field. What is selected is about to be copied.
     const { activeElement } = document
-    const isFree = activeElement === document.body || composerNode?.contains(activeElement)
+    const isFree = (activeElement === document.body && !String(getSelection())) || composerNode?.contains(activeElement)
     if (isChatExpanded && isFree) card.current!.querySelector('textarea')?.focus({ preventScroll: true })
   }, [isChatExpanded, composerNode])
 

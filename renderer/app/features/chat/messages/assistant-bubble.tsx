@@ -43,12 +43,19 @@ export function AssistantBubble({
   const showsActions = !isStreaming && !isCompacting && !waitsForUser && renderSequence.some(({ kind }) => kind === 'text')
 
   const bubble = useRef<HTMLDivElement>(null)
+  const toldCount = useRef(0)
   useEffect(() => {
-    if (!isStreaming) return undefined
     const element = bubble.current!
+    const texts = () => [...element.querySelectorAll<HTMLElement>(':scope > .markdown')]
+    if (!isStreaming) {
+      // An approval has the same answer go on.
+      toldCount.current = texts().length
+      return undefined
+    }
     return () => {
       // As it reads, not as it was written. An answer that goes from the screen with its chat is told of by a notice.
-      if (element.isConnected) announce(element.innerText)
+      const news = texts().slice(toldCount.current)
+      if (element.isConnected) announce(news.map(({ innerText }) => innerText).join('\n'))
     }
   }, [isStreaming])
 

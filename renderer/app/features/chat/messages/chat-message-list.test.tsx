@@ -2,6 +2,7 @@ import { fireEvent, screen, waitFor } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
 import { CITATION_TYPE } from '#packages/chat-core/model/index.ts'
 import { fakeReplies, renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
+import { LiveRegion } from '#packages/ui/index.ts'
 import { answerOf, text, tool } from '../testing/answer-parts.ts'
 import { ChatMessageList } from './chat-message-list.tsx'
 
@@ -64,4 +65,24 @@ it('takes back a rating that could not be saved', async () => {
   fireEvent.click(screen.getByLabelText('Rate helpful'))
   expect(screen.queryByLabelText('Remove helpful rating')).not.toBeNull()
   await waitFor(() => screen.getByLabelText('Rate helpful'))
+})
+
+it('tells what the assistant has said when it is done, and after an approval only what is new', () => {
+  const answer = answerOf([])
+  const show = (isStreaming: boolean, ...said: string[]) => (
+    <>
+      <ChatMessageList
+        messages={[{ ...answer, parts: answerOf(said.flatMap((words) => [tool('web_fetch'), text(words)])).parts }]}
+        isStreaming={isStreaming}
+      />
+      <LiveRegion />
+    </>
+  )
+  const { container, rerender } = renderSignedIn(show(true, 'I will'))
+  const told = () => [...container.querySelectorAll('[aria-live] > p')].map(({ textContent }) => textContent)
+  expect(told()).toEqual([])
+  rerender(show(false, 'I will'))
+  rerender(show(true, 'I will', 'Done'))
+  rerender(show(false, 'I will', 'Done'))
+  expect(told()).toEqual(['I will', 'Done'])
 })
