@@ -78,6 +78,8 @@ export class Recordings {
   #all: Recording[] = []
   /** They were refused in their first moments. What was said until then waits for the next press for its meeting, or the app's next start. */
   #refusedStarts: Recording[] = []
+  /** Their user has pressed Stop, and what was said until then is still being read. */
+  readonly #stopping = new Set<Recording>()
   /** Settles when nothing is being written down any more, nor begun. */
   #whenFree: Promise<unknown> = Promise.resolve()
   #nextLook: NodeJS.Timeout | undefined
@@ -152,6 +154,7 @@ export class Recordings {
 
   /** The user has pressed the button that starts this recording. */
   press({ meetingId, meetingTitle, mode }: Press): Recording {
+    this.#endStopped()
     const { clicked } = this
     this.clicked = undefined
     const known = this.#find(meetingId)
@@ -247,8 +250,9 @@ export class Recordings {
     const starts = stopped.map(({ start }) => start?.outcome)
     // All that was said until the press is written down.
     const behind = stopped.find(({ hearing }) => hearing?.isBehind)
+    for (const recording of stopped) this.#stopping.add(recording)
     if (behind) await behind.hearing!.catchUp()
-    for (const recording of stopped) if (!recording.end && this.#all.includes(recording)) this.#end(recording, 'stop')
+    this.#endStopped()
     this.look()
     await Promise.allSettled([...starts, ...stopped.map(({ writing }) => writing?.lastWords)])
   }
@@ -349,6 +353,7 @@ export class Recordings {
 
   /** Nothing begins any more. What waits comes back with the next start of the app. */
   close(): void {
+    this.#endStopped()
     this.#isClosed = true
     if (this.heard) this.#remember(this.heard)
     clearTimeout(this.#nextLook)
@@ -478,6 +483,11 @@ export class Recordings {
     recording.muteUntil = recording.vainStarts && Date.now() + pauseMs
     if (isMute) call.noteMicrophoneGone()
     this.#follow(recording, call)
+  }
+
+  #endStopped(): void {
+    for (const recording of this.#stopping) if (!recording.end && this.#all.includes(recording)) this.#end(recording, 'stop')
+    this.#stopping.clear()
   }
 
   /** Nothing more is heard for it. What was said is written down, now or in its turn. */
