@@ -31,6 +31,8 @@ export class Recordings extends RecordingList {
   readonly apps = this.#meetings.apps
   /** The user has clicked for a recording, in this call, and the page is about to take it. */
   clicked: RecordedCall | undefined
+  /** Their user has pressed Stop, and what was said until then is still being read. */
+  readonly #stopping = new Set<Recording>()
   readonly #needs: RecordingNeeds
   readonly #writer: RecordingWriter
 
@@ -67,6 +69,7 @@ export class Recordings extends RecordingList {
 
   /** The user has pressed the button that starts this recording. */
   press({ meetingId, meetingTitle, mode }: Press): Recording {
+    this.#endStopped()
     const { clicked } = this
     this.clicked = undefined
     const known = this.find(meetingId)
@@ -119,8 +122,9 @@ export class Recordings extends RecordingList {
     const starts = stopped.map(({ start }) => start?.outcome)
     // All that was said until the press is written down.
     const behind = stopped.find(({ hearing }) => hearing?.isBehind)
+    for (const recording of stopped) this.#stopping.add(recording)
     if (behind) await behind.hearing!.catchUp()
-    for (const recording of stopped) if (!recording.end && this.all.includes(recording)) this.#end(recording, 'stop')
+    this.#endStopped()
     this.#needs.look()
     await Promise.allSettled([...starts, ...stopped.map(({ writing }) => writing?.lastWords)])
   }
@@ -198,6 +202,7 @@ export class Recordings extends RecordingList {
 
   /** Nothing begins any more. What waits comes back with the next start of the app. */
   close(): void {
+    this.#endStopped()
     this.isClosed = true
     if (this.heard) this.#meetings.remember(this.heard)
     this.#needs.close()
@@ -214,6 +219,11 @@ export class Recordings extends RecordingList {
     if (refused) recording.sound.putBefore(refused.sound)
     this.putLast(recording)
     return recording
+  }
+
+  #endStopped(): void {
+    for (const recording of this.#stopping) if (!recording.end && this.all.includes(recording)) this.#end(recording, 'stop')
+    this.#stopping.clear()
   }
 
   /** Nothing more is heard for it. What was said is written down, now or in its turn. */

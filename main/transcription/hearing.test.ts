@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -39,13 +39,18 @@ it('opens no microphone after it was closed, though the last one broke off while
 })
 
 it('knows that what was said while the app stood still is yet to come, and when it has', async () => {
-  const hearing = await hear('while :; do head -c 3200 /dev/zero; sleep 0.1; done')
-  await eventually(() => expect(hearing.log.lengthMs).toBeGreaterThan(300))
-  expect(hearing.isBehind).toBe(false)
+  const folder = mkdtempSync(join(tmpdir(), 'standstill-'))
+  const [begin, end] = [join(folder, 'begin'), join(folder, 'end')]
+  const speak = 'head -c 3200 /dev/zero; sleep 0.1'
+  const hearing = await hear(`until [ -e ${begin} ]; do ${speak}; done; head -c 48000 /dev/zero; touch ${end}; while :; do ${speak}; done`)
+  await eventually(() => expect(hearing.log.lengthMs > 300 && !hearing.isBehind).toBe(true))
   const before = hearing.log.lengthMs
-  standStill(4000)
+  writeFileSync(begin, '')
+  // However long the recorder takes on a busy machine.
+  do standStill(1000)
+  while (!existsSync(end))
   expect(hearing.isBehind).toBe(true)
   await hearing.catchUp()
   hearing.close()
-  expect(hearing.log.lengthMs - before).toBeGreaterThan(1000)
+  expect(hearing.log.lengthMs - before).toBeGreaterThanOrEqual(1500)
 })

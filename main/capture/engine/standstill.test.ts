@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { expect, it, onTestFinished, vi } from 'vitest'
-import { eventually } from '#native/audio/test-support/eventually.ts'
+import { EchoFreeMicrophone } from '#native/audio/echo/echo-free-microphone.ts'
 import { app } from '#native/shell/app.ts'
 import { setSystemAudioEnabled } from '../../core/permissions/permission-flags.ts'
 import { bytesOf, SAMPLE_RATE, samplesOf } from '../../core/sound/pcm16.ts'
@@ -47,32 +47,39 @@ it.each([
   engine.on('capture:audio', (chunk) => chunks.push(chunk))
   engine.start('mic-and-speaker')
   const [microphone, computer] = await openPipes()
-  const { now } = performance
+  // A clock that goes with the sound: a busy machine may take its time to bring it here.
+  let now = performance.now()
+  vi.spyOn(performance, 'now').mockImplementation(() => now)
+  const readings = [vi.spyOn(EchoFreeMicrophone.prototype, 'hear'), vi.spyOn(EchoFreeMicrophone.prototype, 'hearComputer')]
   onTestFinished(async () => {
-    performance.now = now
+    vi.restoreAllMocks()
     engine.stop()
     await Promise.all([microphone.close(), computer.close()])
   })
 
   let second = 0
-  const sound = (seconds: number) => {
-    const from = second
-    second += seconds
-    return [microphone.write(beeps(from, seconds, 0)), computer.write(beeps(from, seconds, firstBeep))]
-  }
+  /** Both speak for so long, and it has been read. */
   const speak = async (seconds: number) => {
-    for (const end = second + seconds; second < end - PIECE_S / 2; await delay(1000 * PIECE_S)) await Promise.all(sound(PIECE_S))
+    await Promise.all([microphone.write(beeps(second, seconds, 0)), computer.write(beeps(second, seconds, firstBeep))])
+    second += seconds
+    const readS = () => readings.map(({ mock }) => mock.calls.reduce((sum, [chunk]) => sum + chunk.length / 2 / SAMPLE_RATE, 0))
+    while (Math.min(...readS()) < second - PIECE_S / 2) await delay(1)
   }
-  await speak(2)
-  performance.now = () => now.call(performance) + 1000 * stillS
-  await Promise.all(sound(stillS))
-  await speak(1)
-  const lengthS = () => Buffer.concat(chunks).length / 4 / SAMPLE_RATE
-  await eventually(() => expect(lengthS()).toBeGreaterThan(second - 0.5))
+  const speakOn = async (pieces: number) => {
+    for (; pieces > 0; pieces--) {
+      now += 1000 * PIECE_S
+      await speak(PIECE_S)
+    }
+  }
+  await speakOn(20)
+  now += 1000 * stillS
+  // A microphone that delivers nothing for ten seconds would be taken for broken, and all at once can take longer.
+  for (let rest = stillS; rest > 0; rest -= 5) await speak(5)
+  await speakOn(10)
   engine.stop()
 
   const pcm = Buffer.concat(chunks)
   const [own, other] = [beginnings(pcm, 0), beginnings(pcm, 1)]
-  expect([own.length, other.length]).toEqual([second, second - firstBeep + 0.5].map(Math.round))
+  expect([own.length, other.length]).toEqual([stillS + 3, stillS + 3 - Math.floor(firstBeep)])
   for (const [index, time] of other.entries()) expect(Math.abs(time - own[0]! - firstBeep - index)).toBeLessThan(0.4)
 })

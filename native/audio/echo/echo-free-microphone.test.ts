@@ -1,4 +1,5 @@
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { EchoFreeMicrophone } from './echo-free-microphone.ts'
 import { across, SECOND, speak, withoutEcho } from './test-support/made-up-room.ts'
 
 const LENGTH = 12 * SECOND
@@ -138,4 +139,21 @@ it.each(Object.entries(changes))('learns another way within a sentence, also jus
   const heard = before.map((sample, i) => (i < 8 * SECOND ? sample : after[i]!))
   const clean = listen(add(heard, track([4, own])), played)
   expect(longestSound(clean.subarray(9 * SECOND))).toBeLessThan(100)
+})
+
+it('keeps what was said while the app stood still, also when it ends before anything of the silent other side has come', () => {
+  let now = 0
+  vi.spyOn(performance, 'now').mockImplementation(() => now)
+  onTestFinished(() => void vi.restoreAllMocks())
+  let deliveredBytes = 0
+  const microphone = new EchoFreeMicrophone(({ length }) => void (deliveredBytes += length))
+  const piece = Buffer.alloc(3200)
+  for (; now < 3000; now += 100) {
+    microphone.hearComputer(piece, () => undefined)
+    microphone.hear(piece)
+  }
+  now += 5000
+  microphone.hear(Buffer.alloc(64_000))
+  microphone.end()
+  expect(deliveredBytes).toBe(30 * piece.length + 64_000)
 })

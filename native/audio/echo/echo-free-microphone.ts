@@ -94,7 +94,7 @@ export class EchoFreeMicrophone {
   /** Delivers what still waits. */
   end(): void {
     this.#passComputer(this.#playedTo)
-    if (!this.#hasPlayed) return
+    if (!this.#hasPlayed) return this.#pass(this.#heard.length)
     const missing = this.#waiting
     const blocks = Math.ceil(this.#heard.length / BLOCK_BYTES) + DELAY
     this.#heard = Buffer.concat([this.#heard], blocks * BLOCK_BYTES)
