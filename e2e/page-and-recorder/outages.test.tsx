@@ -146,10 +146,10 @@ it('says once that a call is over whose last words are written down later', asyn
   expect(computer.autoStops).toEqual(['meeting_closed'])
 })
 
-it('moves no page for a connection that is there within two seconds', async () => {
+it.each(['New note', 'Take notes'])('moves no page after "%s" for a connection that is there within two seconds', async (button) => {
   const isSaid = () => screen.queryByText('The recording has no connection yet') !== null
   computer.setOnline(false)
-  await computer.pressTakeNotes('call')
+  await (button === 'New note' ? computer.pressNewNote() : computer.pressTakeNotes('call'))
   await pass(SECOND)
   expect([computer.recordedMeeting.status, isSaid()]).toEqual(['starting', false])
   await pass(2 * SECOND)

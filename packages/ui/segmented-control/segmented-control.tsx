@@ -89,7 +89,7 @@ export function SegmentedControl({
     <div ref={control} className={cn(controlVariants({ size, variant, disabled }), className)} {...props}>
       <span
         aria-hidden
-        className="absolute inset-y-1 left-0 rounded-md bg-primary shadow-xs transition-[width,translate] dark:bg-tertiary duration-200 ease-out"
+        className="absolute inset-y-1 left-0 rounded-md bg-primary shadow-xs transition-[width,translate] duration-200 ease-out dark:bg-tertiary"
         style={{ width: highlight.width, translate: highlight.offset }}
       />
       {segments.map((segment) => (

@@ -7,6 +7,9 @@ import { draftIdOfRoute } from '../notes/drafts/draft-route.ts'
 import { typeInto } from '../notes/editing/type-ahead.ts'
 import { useRecordingStore } from './state/recording-store.ts'
 
+/** By then a start or an end that does not get on wants an explanation. */
+export const PATIENCE_MS = 2000
+
 /** There is one at a time: a toast with this id takes the place of the one before. */
 export const RECORDING_NOTICE_ID = 'recording-notice'
 

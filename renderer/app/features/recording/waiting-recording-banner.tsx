@@ -9,13 +9,10 @@ import { useHasLasted } from '../../base/time/use-has-lasted.ts'
 import { isLookupableMeetingId } from '../meeting-records/meeting-route-id.ts'
 import { useIsMeetingOpen } from '../notes/drafts/use-is-meeting-open.ts'
 import { DiscardKeptWords } from './discard-kept-words.tsx'
-import { describeInterruption, HELD_UP_START, VIEW_MEETING } from './interruption-notices.ts'
+import { describeInterruption, HELD_UP_START, PATIENCE_MS, VIEW_MEETING } from './interruption-notices.ts'
 import { stopNativeRecording } from './native-recording.ts'
 import { useActiveRecordingStore } from './state/active-recording-store.ts'
 import { useRecordingStore } from './state/recording-store.ts'
-
-/** By then a start or an end that does not get on wants an explanation. */
-const PATIENCE_MS = 2000
 
 /** Says that a recording or what was said for it waits for something, for as long as it does, and lets the user give it up. */
 export function WaitingRecordingBanner() {

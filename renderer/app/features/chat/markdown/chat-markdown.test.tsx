@@ -56,3 +56,9 @@ it('shows none of the signs that mark a text while the text is still coming', ()
     'One'
   ])
 })
+
+it('hides no words behind a sign that marks nothing', () => {
+  const text = 'Take it if a <b and 2 * 3 > 5 in the [sic] list'
+  const { container } = renderSignedIn(<ChatMarkdown text={text} isStreaming />)
+  expect(container.textContent.trim()).toBe(text)
+})

@@ -2,8 +2,9 @@ import remend from 'remend'
 
 const PIECE_LENGTH = 600
 /** Nobody knows yet what they mark. */
-const LAST_SIGNS = /(?<=^|\s)[*_~`]+$|\]$/
-const UNFINISHED_LINKS = { linkMode: 'text-only', katex: false } as const
+const LAST_SIGNS = /(?<![*_~`])[*_~`]+$|\]$|<\/?\w*$/
+/** Of a tag, only the name is awaited: whatever follows a "<" that begins none would stay hidden. */
+const ONLY_MARKS = { linkMode: 'text-only', katex: false, htmlTags: false } as const
 
 /**
  * Cuts a text that is still growing between its blocks, so that only the last piece has to be parsed again. A cut depends on nothing
@@ -19,5 +20,5 @@ export function splitStreamedText(text: string): string[] {
     pieces.push(text.slice(start, index))
     start = index + match.length
   }
-  return [...pieces, remend(text.slice(start).replace(LAST_SIGNS, ''), UNFINISHED_LINKS)]
+  return [...pieces, remend(text.slice(start).replace(LAST_SIGNS, ''), ONLY_MARKS)]
 }
