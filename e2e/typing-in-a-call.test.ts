@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Locator } from 'playwright-core'
 import { expect, it, onTestFinished } from 'vitest'
+import { addEvent } from '../backend/team/calendar-events.ts'
 import { pressAndType, pressKeys } from './support/desktop.ts'
 import { useRealFocus, xdotool } from './support/floating-windows.ts'
 import { openHomePage } from './support/open-home-page.ts'
@@ -82,9 +83,8 @@ it('loses no letter from the click that opens an empty note in a list, and puts 
   await expect.poll(written).toBe(FIRST)
 
   // Its meeting is made only now.
-  const events = backend.records.of('user_calendar_event')
-  const { id, title } = events.find((event) => event.title.startsWith('Product news'))!
-  events.change(id, { meeting_id: null })
+  const start = new Date(Date.now() + 3_600_000)
+  const { title } = addEvent(backend.records, start, { title: 'A word about prices', time: start.toTimeString(), people: ['mara'] }, start)
   await openHomePage(page)
   await button('Refresh meetings').click()
   await wait(1000)
