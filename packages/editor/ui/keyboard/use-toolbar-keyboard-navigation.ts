@@ -22,11 +22,7 @@ export function useToolbarKeyboardNavigation(containerRef: RefObject<HTMLElement
       const { target } = event
       if (!(target instanceof HTMLElement) || event.isComposing || isTextField(target) || isEditableContent(target) || isInPopover(target))
         return
-      if (event.key === 'Escape' && editor) {
-        // It would close the toolbar, too.
-        event.stopPropagation()
-        return editor.view.focus()
-      }
+      if (event.key === 'Escape') return editor?.view.focus()
       const items = findItems()
       if (items.length === 0) return
 
