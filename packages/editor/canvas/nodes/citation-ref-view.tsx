@@ -14,8 +14,11 @@ function useOpenedByEnter({ editor, selected }: ReactNodeViewProps): boolean {
   useEffect(() => {
     if (!selected) return
     const listening = new AbortController()
+    const options = { capture: true, signal: listening.signal }
     const handleKey = ({ key }: KeyboardEvent) => setIsOpen(key === 'Enter' && isReferenceSelected(editor.state))
-    editor.view.dom.addEventListener('keydown', handleKey, { capture: true, signal: listening.signal })
+    editor.view.dom.addEventListener('keydown', handleKey, options)
+    // The reference stays selected while its writer is elsewhere, maybe on another tab.
+    editor.view.dom.addEventListener('blur', () => setIsOpen(false), options)
     return () => {
       listening.abort()
       setIsOpen(false)

@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { useEffect, type RefObject } from 'react'
+import { caretBehindText } from '../../document/move-selection.ts'
 import { isEditableContent, isTextField } from './key-target.ts'
 import { indexAfterKey } from './use-menu-keyboard-navigation.ts'
 
@@ -22,7 +23,11 @@ export function useToolbarKeyboardNavigation(containerRef: RefObject<HTMLElement
       const { target } = event
       if (!(target instanceof HTMLElement) || event.isComposing || isTextField(target) || isEditableContent(target) || isInPopover(target))
         return
-      if (event.key === 'Escape') return editor?.view.focus()
+      if (event.key === 'Escape' && editor) {
+        // Without a selection the floating toolbar closes. The key itself may get no further than a button's tooltip.
+        editor.view.dispatch(editor.state.tr.setSelection(caretBehindText(editor.state.selection.$to)))
+        return editor.view.focus()
+      }
       const items = findItems()
       if (items.length === 0) return
 
