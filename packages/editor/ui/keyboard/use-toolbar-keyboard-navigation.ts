@@ -24,7 +24,9 @@ export function useToolbarKeyboardNavigation(containerRef: RefObject<HTMLElement
       if (!(target instanceof HTMLElement) || event.isComposing || isTextField(target) || isEditableContent(target) || isInPopover(target))
         return
       if (event.key === 'Escape' && editor) {
-        // Without a selection the floating toolbar closes. The key itself may get no further than a button's tooltip.
+        // It would also close what is around the editor, or its page.
+        event.stopPropagation()
+        // Without a selection the floating toolbar closes.
         editor.view.dispatch(editor.state.tr.setSelection(caretBehindText(editor.state.selection.$to)))
         return editor.view.focus()
       }
