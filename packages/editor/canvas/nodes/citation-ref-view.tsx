@@ -2,6 +2,7 @@ import { isNodeSelection } from '@tiptap/core'
 import { Plugin, TextSelection, type EditorState } from '@tiptap/pm/state'
 import { NodeViewWrapper, ReactNodeViewRenderer, type ReactNodeViewProps } from '@tiptap/react'
 import { useEffect, useState } from 'react'
+import { isWritingKey } from '#packages/ui/index.ts'
 import { citationRef } from '../../schema/nodes/citation-ref.ts'
 import { useCitations } from './citations.tsx'
 
@@ -13,8 +14,11 @@ function useOpenedByEnter({ editor, selected }: ReactNodeViewProps): boolean {
   useEffect(() => {
     if (!selected) return
     const listening = new AbortController()
+    const options = { capture: true, signal: listening.signal }
     const handleKey = ({ key }: KeyboardEvent) => setIsOpen(key === 'Enter' && isReferenceSelected(editor.state))
-    editor.view.dom.addEventListener('keydown', handleKey, { capture: true, signal: listening.signal })
+    editor.view.dom.addEventListener('keydown', handleKey, options)
+    // The reference stays selected while its writer is elsewhere, maybe on another tab.
+    editor.view.dom.addEventListener('blur', () => setIsOpen(false), options)
     return () => {
       listening.abort()
       setIsOpen(false)
@@ -64,9 +68,7 @@ const keepReferences = new Plugin({
           event.preventDefault()
           return true
         }
-        // An accent or a word of an input method begins with a key that has no letter yet.
-        const isWriting = event.key.length === 1 ? !event.ctrlKey && !event.metaKey : ['Dead', 'Process'].includes(event.key)
-        if (isWriting) dispatch(state.tr.setSelection(TextSelection.create(state.doc, state.selection.to)))
+        if (isWritingKey(event)) dispatch(state.tr.setSelection(TextSelection.create(state.doc, state.selection.to)))
         return false
       }
     }

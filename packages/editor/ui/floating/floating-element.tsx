@@ -60,8 +60,12 @@ export function FloatingElement({
     onOpenChange(next, event) {
       // Escape in the document is answered below, and keeps the selection.
       if (!editor || isInsideEditorContainer(editor, event?.target ?? null)) return
-      // What is typed next would replace a text that stayed selected.
-      if (!next) editor.view.dispatch(editor.state.tr.setSelection(caretBehindText(editor.state.selection.$to)))
+      if (!next) {
+        // What is typed next would replace a text that stayed selected.
+        editor.view.dispatch(editor.state.tr.setSelection(caretBehindText(editor.state.selection.$to)))
+        // The focused button goes with the toolbar, and its writer types on.
+        if (hasFocusWithin(editor)) editor.view.focus()
+      }
       decide(next)
     },
     ...floatingOptions

@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { useEffect, type RefObject } from 'react'
+import { caretBehindText } from '../../document/move-selection.ts'
 import { isEditableContent, isTextField } from './key-target.ts'
 import { indexAfterKey } from './use-menu-keyboard-navigation.ts'
 
@@ -23,8 +24,10 @@ export function useToolbarKeyboardNavigation(containerRef: RefObject<HTMLElement
       if (!(target instanceof HTMLElement) || event.isComposing || isTextField(target) || isEditableContent(target) || isInPopover(target))
         return
       if (event.key === 'Escape' && editor) {
-        // It would close the toolbar, too.
+        // It would also close what is around the editor, or its page.
         event.stopPropagation()
+        // Without a selection the floating toolbar closes.
+        editor.view.dispatch(editor.state.tr.setSelection(caretBehindText(editor.state.selection.$to)))
         return editor.view.focus()
       }
       const items = findItems()
