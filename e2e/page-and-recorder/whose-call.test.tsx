@@ -462,6 +462,16 @@ it.each<[what: string, first: App, seconds: number, steps: Step[]]>([
     ]
   ],
   [
+    'one of which nobody wanted notes still overruns for minutes',
+    'chrome',
+    600,
+    [
+      [['chrome'], 150],
+      [[], 10],
+      [['zoom'], 600]
+    ]
+  ],
+  [
     'one in an app has just begun',
     'zoom',
     20,
@@ -471,11 +481,11 @@ it.each<[what: string, first: App, seconds: number, steps: Step[]]>([
       [['teams'], 600]
     ]
   ]
-])('records the call into which “Join meeting” leads while %s', async (_, first, seconds, steps) => {
+])('records the call into which “Join meeting” leads while %s', async (what, first, seconds, steps) => {
   await computer.followMeetings({ id: 'planned', from: seconds / 60 + 2, to: 60, provider: 'Microsoft Teams' })
   computer.hold(first)
   await pass(2 * SECOND)
-  notices.press()
+  if (!what.includes('nobody')) notices.press()
   await pass(seconds * SECOND)
   notices.press()
   expect((await play([...steps, ...AFTERWARDS])).planned).toBe('012')
