@@ -84,7 +84,10 @@ export class RecordedCall {
   /** Whether the nearest may only be a lobby, a talk with colleagues or the last customer's call before this one. */
   #leadsTo(nearest: Call, call: Call): boolean {
     const isLobby = !nearest.isChat && !this.#isOld(nearest)
-    if (call.isChat || (isLobby && call.likelihood < LIKELIHOOD.meetingApp)) return false
+    // In a browser the next call may have begun in another tab, and the microphone tells nothing of that.
+    const restMs = nearest.seenAt - this.#pressedAt
+    const isInNextTab = nearest.likelihood === LIKELIHOOD.browser && !this.#recordedBefore.has(nearest) && restMs > LONGEST_LOBBY_MS
+    if (call.isChat || ((isLobby || isInNextTab) && call.likelihood < LIKELIHOOD.meetingApp)) return false
     const isSoon = call.since - Math.max(nearest.since, this.#pressedAt) < LONGEST_WAY_TO_CALL_MS
     const pause = this.#pauseAfter(nearest)
     return isSoon && pause > 0 && call.since > nearest.since && call.since - nearest.seenAt < pause
