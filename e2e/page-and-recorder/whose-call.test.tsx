@@ -462,6 +462,16 @@ it.each<[what: string, first: App, seconds: number, steps: Step[]]>([
     ]
   ],
   [
+    'one of which nobody wanted notes still overruns for minutes',
+    'chrome',
+    600,
+    [
+      [['chrome'], 150],
+      [[], 10],
+      [['zoom'], 600]
+    ]
+  ],
+  [
     'one in an app has just begun',
     'zoom',
     20,
@@ -471,11 +481,11 @@ it.each<[what: string, first: App, seconds: number, steps: Step[]]>([
       [['teams'], 600]
     ]
   ]
-])('records the call into which “Join meeting” leads while %s', async (_, first, seconds, steps) => {
+])('records the call into which “Join meeting” leads while %s', async (what, first, seconds, steps) => {
   await computer.followMeetings({ id: 'planned', from: seconds / 60 + 2, to: 60, provider: 'Microsoft Teams' })
   computer.hold(first)
   await pass(2 * SECOND)
-  notices.press()
+  if (!what.includes('nobody')) notices.press()
   await pass(seconds * SECOND)
   notices.press()
   expect((await play([...steps, ...AFTERWARDS])).planned).toBe('012')
@@ -520,13 +530,14 @@ it('offers the call of the second of two meetings at the same time as that one�
   expect(notices.titles).toEqual(['second'])
 })
 
-it.each<[what: string, app: App, seconds: number, length: number]>([
-  ['while the last call is on in the same browser', 'chrome', 600, 600],
-  ['for a short call while the last one is on in the same browser', 'chrome', 600, 240],
-  ['by somebody who is in the call already', 'zoom', 15, 600],
-  ['by somebody who is in a short call already', 'zoom', 15, 240],
-  ['by somebody who is in a short call already, in a browser', 'chrome', 40, 240]
-])('ends with its call what “Join meeting” began %s', async (_, app, seconds, length) => {
+it.each<[what: string, app: App, seconds: number, length: number, said: string]>([
+  ['while the last call is on in the same browser', 'chrome', 600, 600, '0'],
+  // The last one may only have overrun, so the recording waits a minute for the call itself, and hears the room.
+  ['for a short call while the last one is on in the same browser', 'chrome', 600, 240, '01'],
+  ['by somebody who is in the call already', 'zoom', 15, 600, '0'],
+  ['by somebody who is in a short call already', 'zoom', 15, 240, '0'],
+  ['by somebody who is in a short call already, in a browser', 'chrome', 40, 240, '0']
+])('keeps the next customer out of what “Join meeting” began %s', async (_, app, seconds, length, said) => {
   await computer.followMeetings({ id: 'planned', from: seconds / 60 + 2, to: 60, provider: 'Google Meet' })
   computer.hold(app)
   await pass((seconds + 4) * SECOND)
@@ -537,7 +548,7 @@ it.each<[what: string, app: App, seconds: number, length: number]>([
       [[], 20],
       [['chrome'], 300]
     ])
-  ).toEqual({ planned: '0' })
+  ).toEqual({ planned: said })
 })
 
 it('keeps the next customer’s first words out of the last one’s meeting', async () => {

@@ -6,7 +6,7 @@ const MINUTE = 60 * SECOND
 /** A recording and a call that begin further apart may be two things. */
 const LONGEST_WAY_TO_CALL_MS = 6 * MINUTE
 /** Nobody answered, the line was bad, or somebody dictated or sent a voice message. */
-const SHORTEST_CALL_MS = 30 * SECOND
+const SHORTEST_RECORDED_CALL_MS = 30 * SECOND
 /** A browser shows the lobby of a call that goes on in its own app, and lets go of the microphone then. */
 const LONGEST_LOBBY_MS = 2 * MINUTE
 /** So long it takes at most from a lobby, or a talk with colleagues, to the call itself. */
@@ -84,7 +84,10 @@ export class RecordedCall {
   /** Whether the nearest may only be a lobby, a talk with colleagues or the last customer's call before this one. */
   #leadsTo(nearest: Call, call: Call): boolean {
     const isLobby = !nearest.isChat && !this.#isOld(nearest)
-    if (call.isChat || (isLobby && call.likelihood < LIKELIHOOD.meetingApp)) return false
+    // In a browser the next call may have begun in another tab, and the microphone tells nothing of that.
+    const restMs = nearest.seenAt - this.#pressedAt
+    const isInNextTab = nearest.likelihood === LIKELIHOOD.browser && !this.#recordedBefore.has(nearest) && restMs > LONGEST_LOBBY_MS
+    if (call.isChat || ((isLobby || isInNextTab) && call.likelihood < LIKELIHOOD.meetingApp)) return false
     const isSoon = call.since - Math.max(nearest.since, this.#pressedAt) < LONGEST_WAY_TO_CALL_MS
     const pause = this.#pauseAfter(nearest)
     return isSoon && pause > 0 && call.since > nearest.since && call.since - nearest.seenAt < pause
@@ -104,16 +107,13 @@ export class RecordedCall {
   /** So long the call itself may take to begin, when this one may only lead to it. */
   #pauseAfter(call: Call): number {
     const restMs = call.seenAt - this.#pressedAt
-    const isInBrowser = call.likelihood === LIKELIHOOD.browser
-    if (!this.#isOld(call)) {
-      const isLead = call.isChat || (isInBrowser && !call.hasLasted(LONGEST_LOBBY_MS))
-      return isLead && restMs < LONGEST_WAY_TO_CALL_MS ? LONGEST_HAND_OVER_MS : 0
+    if (restMs >= LONGEST_WAY_TO_CALL_MS) return 0
+    if (this.#isOld(call)) {
+      // Nobody begins notes of a call that is as good as over.
+      return restMs < MINUTE ? Infinity : LONGEST_PAUSE_MS
     }
-    // Nobody begins notes of a call that is as good as over.
-    if (restMs < MINUTE) return Infinity
-    // In a browser the next call may have begun in another tab, and the microphone tells nothing of that.
-    const isInNextTab = isInBrowser && !this.#recordedBefore.has(call) && restMs > LONGEST_LOBBY_MS
-    return !isInNextTab && restMs < LONGEST_WAY_TO_CALL_MS ? LONGEST_PAUSE_MS : 0
+    const isLobby = call.likelihood === LIKELIHOOD.browser && !call.hasLasted(LONGEST_LOBBY_MS)
+    return call.isChat || isLobby ? LONGEST_HAND_OVER_MS : 0
   }
 
   /** Whether it may be the last customer's call, or a talk with colleagues, when notes are wanted of the next. */
@@ -132,5 +132,5 @@ export class RecordedCall {
 
 /** Nobody knows what an app does that is on no list. */
 function isLongEnough(call: Call): boolean {
-  return call.hasLasted(call.likelihood === LIKELIHOOD.unknown ? MINUTE : SHORTEST_CALL_MS)
+  return call.hasLasted(call.likelihood === LIKELIHOOD.unknown ? MINUTE : SHORTEST_RECORDED_CALL_MS)
 }
