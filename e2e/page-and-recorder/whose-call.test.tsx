@@ -232,6 +232,11 @@ describe.each<[kind: string, table: [what: string, steps: Step[], transcripts: R
         { 'note-1': '123' }
       ],
       [
+        'of which notes are taken late, before a colleague calls for a moment',
+        [[['chrome'], 1200], [['chrome'], 60, 'New note'], [['chrome', 'teams'], 50], [['chrome'], 600], ...AFTERWARDS],
+        { 'note-1': '123' }
+      ],
+      [
         'in which somebody sends a voice message',
         [[['chrome'], 600, 'Take notes'], [['chrome', 'slack'], 10], [['chrome'], 600], ...AFTERWARDS],
         { 'note-1': '012' }
@@ -479,6 +484,16 @@ it.each<[what: string, first: App, seconds: number, steps: Step[]]>([
       [['zoom'], 10],
       [['zoom', 'teams'], 10],
       [['teams'], 600]
+    ]
+  ],
+  [
+    'one in the same app, of which nobody wanted notes, has just begun',
+    'zoom',
+    28,
+    [
+      [['zoom'], 8],
+      [[], 7],
+      [['zoom'], 600]
     ]
   ]
 ])('records the call into which “Join meeting” leads while %s', async (what, first, seconds, steps) => {

@@ -77,8 +77,10 @@ export class RecordedCall {
 
   #isBeside(nearest: Call, call: Call): boolean {
     if (call.since > this.#pressedAt) return !this.#isFurther(call, nearest)
+    // Whoever begins notes late in a browser's call may have a colleague ring meanwhile.
+    const isShortCallLater = nearest.since > this.#pressedAt && !nearest.hasLasted(LONGEST_LOBBY_MS)
     // A telephone waits in a browser's tab all day.
-    return call.likelihood === LIKELIHOOD.meetingApp || nearest.since - call.since < LONGEST_WAY_TO_CALL_MS
+    return call.likelihood === LIKELIHOOD.meetingApp || isShortCallLater || nearest.since - call.since < LONGEST_WAY_TO_CALL_MS
   }
 
   /** Whether the nearest may only be a lobby, a talk with colleagues or the last customer's call before this one. */
@@ -112,7 +114,7 @@ export class RecordedCall {
       // Nobody begins notes of a call that is as good as over.
       return restMs < MINUTE ? Infinity : LONGEST_PAUSE_MS
     }
-    const isLobby = call.likelihood === LIKELIHOOD.browser && !call.hasLasted(LONGEST_LOBBY_MS)
+    const isLobby = !call.hasLasted(LONGEST_LOBBY_MS) && (call.likelihood === LIKELIHOOD.browser || restMs < SHORTEST_RECORDED_CALL_MS)
     return call.isChat || isLobby ? LONGEST_HAND_OVER_MS : 0
   }
 
