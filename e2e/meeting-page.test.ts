@@ -169,10 +169,10 @@ it('ends in a summary by itself when the call is over', async () => {
   await sound.say(PROMISE, 'room')
   await eventually(() => transcriptOf(records, id).length > 0)
 
-  // Only a call that was seen during the recording can end it, and what lasts less than ten seconds is none.
+  // Only a call that was seen during the recording can end it, and what lasts less than half a minute is none.
   const leaveCall = await sound.runApp('zoom', 'records', 'microphone')
   await app.says('meeting apps capturing: zoom')
-  await delay(11_000)
+  await delay(32_000)
   leaveCall()
   await app.says('triggering auto-stop')
   await note().getByRole('heading').first().waitFor()
