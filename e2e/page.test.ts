@@ -161,8 +161,9 @@ it('tells outside services how the page works, but not on what', async () => {
   const { id, title } = backend.records.of('meeting').all()[0]!
   const { events, errorReports, monitoring } = backend.received
 
-  await page.evaluate((meeting) => (location.hash = `/meetings/${meeting}`), id)
-  await page.getByText(String(title)).first().waitFor()
+  // Monitoring tells what was pressed by the names that elements have for tests.
+  await page.getByTestId(`meeting-row-open-${id}`).click()
+  await page.getByRole('button', { name: 'Back to home' }).waitFor()
   await page.evaluate(async (meetingTitle) => {
     await fetch('/recording.mp4?signature=secret')
     console.error('API Error:', meetingTitle)

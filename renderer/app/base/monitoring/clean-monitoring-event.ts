@@ -1,6 +1,8 @@
 import type { RumEvent } from '@datadog/browser-rum-slim'
 import { safeUrlOrigin } from '../analytics/sanitize-capture.ts'
 
+const RECORD_ID = /[\da-f]{8}(-[\da-f]{4}){3}-/
+
 /**
  * Takes out of an event, before it leaves the page, what somebody works on: views go by their route, requests by their origin.
  * False when nothing of it may be sent.
@@ -19,6 +21,9 @@ export function cleanMonitoringEvent(event: RumEvent): boolean {
   if (largestPicture && largestPicture.resource_url) largestPicture.resource_url = safeUrlOrigin(largestPicture.resource_url)
   // Names the picture whose loading ran the script, with its address.
   if (event.type === 'long_task') for (const script of event.long_task.scripts ?? []) script.invoker = ''
+
+  // The client lets nobody change the path to what was pressed, which has the test ids on the way.
+  if (event.type === 'action' && RECORD_ID.test(event._dd.action?.target?.composed_path_selector ?? '')) return false
 
   if (event.type === 'error' && event.error.source === 'console') {
     // The console tells what was said in meetings. The client lets nobody change what an error names as its causes.

@@ -88,6 +88,8 @@ function clientSettings(): MonitoringSettings | undefined {
     trackLongTasks: true,
     trackUserInteractions: true,
     enablePrivacyForActionName: true,
+    // It names elements by their test ids, unless they have this. Those of records hold the record's id.
+    actionNameAttribute: 'data-kind',
     trackViewsManually: true,
     defaultPrivacyLevel: 'mask',
     sessionPersistence: 'local-storage',

@@ -26,6 +26,7 @@ export function PastRow({ id, picture, title, details, time, isFaded = false, ma
   return (
     <li
       data-testid={rowId}
+      data-kind="past-meeting"
       className={cn(
         'group relative flex h-13 items-center gap-3 rounded-control px-2 transition-colors [content-visibility:auto] hover:bg-secondary',
         isFaded && 'opacity-60'
@@ -34,6 +35,7 @@ export function PastRow({ id, picture, title, details, time, isFaded = false, ma
       <button
         type="button"
         data-testid={`meeting-row-open-${id}`}
+        data-kind="past-meeting"
         data-opens={id}
         aria-labelledby={`${rowId}-title ${rowId}-attendees ${rowId}-time`}
         onClick={onClick}

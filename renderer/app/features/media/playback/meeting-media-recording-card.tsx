@@ -69,7 +69,7 @@ export function MeetingMediaRecordingCard(props: MeetingMediaRecordingCardProps)
   }
 
   return (
-    <article hidden={!active} data-testid={`meeting-recording-${sessionId}`}>
+    <article hidden={!active} data-testid={`meeting-recording-${sessionId}`} data-kind="meeting-recording">
       <h3 className="sr-only">{`${recordingText()} ${ordinal}`}</h3>
       {playsServerCopy ? <ServerMeetingVideo url={serverVideoUrl} {...player} /> : renderLocalCopy()}
       {failure && !playsServerCopy && <PlaybackProblem text={failure.text} retry={canExport && failure.retryable ? retry : undefined} />}

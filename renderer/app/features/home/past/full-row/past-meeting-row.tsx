@@ -28,6 +28,7 @@ export function PastMeetingRow({ meeting, needsAction = false, className, onClic
   return (
     <li
       data-testid={`meeting-row-${id}`}
+      data-kind="past-meeting"
       className={cn(
         'group flex items-center rounded-control pr-2 transition-colors hover:bg-secondary',
         meeting_status === 'canceled' && 'opacity-60',
