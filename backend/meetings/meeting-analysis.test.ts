@@ -1,6 +1,7 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import * as Y from 'yjs'
 import { openViewDocument } from '../notes/view-content.ts'
+import { readViewLines } from '../notes/view-lines.ts'
 import { Records } from '../storage/records.ts'
 import { seedTeam } from '../team/seed-team.ts'
 import { stableId } from '../team/stable-id.ts'
@@ -88,3 +89,19 @@ it('writes a summary of thousands of lines, and writes it anew, without holding 
   typed.doc.getXmlFragment('default').delete(0, 5000)
   expect(written().length).toBe(10_000)
 }, 60_000)
+
+it('writes a summary around a line without end', async () => {
+  const records = await Records.open()
+  const meeting = addMeeting(records, stableId('mara'), { title: 'A call' })
+  const typed = openViewDocument(records, typedViewOf(records, meeting.id)!.id)
+  const line = new Y.XmlElement('paragraph')
+  line.insert(0, [new Y.XmlText('<div>'.repeat(20_000))])
+  typed.doc.getXmlFragment('default').insert(0, [line])
+  const before = process.cpuUsage()
+  writeSummary(records, meeting)
+  writeSummary(records, meeting)
+  // On a quiet machine it takes about a second. It was minutes.
+  expect(process.cpuUsage(before).user / 1e6).toBeLessThan(30)
+  const view = records.of('note_view').find(({ note_id, is_default }) => note_id === noteOfMeeting(records, meeting.id)?.id && !is_default)!
+  expect(readViewLines(records, view.id).join('')).toBe(`From the notes${'<div>'.repeat(20_000)}`)
+})
