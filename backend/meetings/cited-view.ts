@@ -45,9 +45,13 @@ export function section(heading: string, items: string[]): string[] {
   return items.length > 0 ? [`## ${heading}`, items.map((item) => `- ${item}`).join('\n')] : []
 }
 
+/** Nobody says a sentence of so many signs. Of one that a program has sent, the transcript has the rest. */
+const MAX_QUOTE_LENGTH = 5000
+
 /** A sentence as an item of a list, with the question that it answers and the reply to its own. */
 export function point(said: Sentence): string {
-  const spoken = quotedWith(said).map(({ speaker, text }) => `**${plain(speaker ?? 'The other side')}:** ${plain(capitalised(text))}`)
+  const quote = (text: string) => plain(text.slice(0, MAX_QUOTE_LENGTH))
+  const spoken = quotedWith(said).map(({ speaker, text }) => `**${quote(speaker ?? 'The other side')}:** ${quote(capitalised(text))}`)
   return spoken.join(' – ')
 }
 
