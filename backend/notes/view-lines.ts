@@ -2,13 +2,13 @@ import { noteContentToText, type NoteContent } from '#packages/editor/schema/ind
 import type { Records } from '../storage/records.ts'
 import { readViewNote } from './view-content.ts'
 
-/** Whoever reads or quotes a line takes several times as long for one of twice the length. No sentence has so many signs. */
-const MAX_LINE_LENGTH = 5000
+/** What is longer is cut between its words: Markdown's readers take several times as long for a line of twice the length. */
+const PIECES = /\S[^]{0,19999}(?!\S)|\S[^]{0,19999}/gu
 
 /** The words of a view without their markup, a line for each paragraph, item or row of a table. One without end comes in pieces. */
 export function readViewLines(records: Records, viewId: string): string[] {
   const { content = [] } = readViewNote(records, viewId)
-  return content.flatMap(linesOf).flatMap(piecesOf).filter(Boolean)
+  return content.flatMap(linesOf).flatMap((line) => line.match(PIECES) ?? [])
 }
 
 function linesOf(block: NoteContent): string[] {
@@ -16,12 +16,6 @@ function linesOf(block: NoteContent): string[] {
   return noteContentToText({ type: 'doc', content: [block] })
     .split('\n')
     .map((line) => line.trim())
-}
-
-function piecesOf(line: string): string[] {
-  if (line.length <= MAX_LINE_LENGTH) return [line]
-  const pieces = line.match(/[^]{1,1000}(?!\S)|[^]{1,1000}/gu) ?? []
-  return pieces.map((piece) => piece.trim())
 }
 
 function textOf({ content }: NoteContent): string {
