@@ -48,7 +48,7 @@ const DATES = [
   '(the|this|next)? week after next',
   '(the|this|next)? (end|middle|beginning) of (the|this|next)? #Date+',
   '(next|this) (#Date|morning|afternoon|evening)+',
-  '#Ordinal+ of #Month',
+  '#Ordinal of #Month',
   // Lower ones count other things: "on the second floor".
   '(on|for|until|by|before|after) the (#Ordinal && !first && !second && !third)',
   '#Month the? #Value?',
