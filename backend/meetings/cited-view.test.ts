@@ -111,6 +111,12 @@ it('quotes each line of the notes as it stands there: long ones in one piece, an
   expect(open(call, 'Summary').text.split(/\s*\n/)).toEqual(['From the notes', ...lines])
 })
 
+it('quotes a sentence without end by its beginning, and cuts no sign in two there', () => {
+  const said = { id: 's/0', speaker: null, startMs: 0, endMs: undefined, recordingId: 's', isBuyer: true }
+  const [sentence] = sentencesIn([{ ...said, text: `a${'😀'.repeat(30_000)}` }])
+  expect(point(sentence!)).toMatch(/^\*\*The other side:\*\* A😀{10000,20000}$/u)
+})
+
 it('leaves a line that somebody has changed its source, also when nothing else quotes that any more', () => {
   open(past, 'Summary')
   const view = records.of('note_view').find(({ content }) => content!.includes('18,000 euros approved'))!

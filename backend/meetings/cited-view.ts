@@ -46,11 +46,11 @@ export function section(heading: string, items: string[]): string[] {
 }
 
 /** Nobody says a sentence of so many signs. Of one that a program has sent, the transcript has the rest. */
-const MAX_QUOTE_LENGTH = 20_000
+const QUOTE = /^[^]{0,20000}/u
 
 /** A sentence as an item of a list, with the question that it answers and the reply to its own. */
 export function point(said: Sentence): string {
-  const quote = (text: string) => plain(text.slice(0, MAX_QUOTE_LENGTH))
+  const quote = (text: string) => plain(QUOTE.exec(text)![0])
   const spoken = quotedWith(said).map(({ speaker, text }) => `**${quote(speaker ?? 'The other side')}:** ${quote(capitalised(text))}`)
   return spoken.join(' – ')
 }
