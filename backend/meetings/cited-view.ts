@@ -40,9 +40,12 @@ export function writeCitedView(
   return readViewContent(records, view.id)
 }
 
+/** The dash or number before a line, which would make a list of its own within an item. */
+const LIST_SIGN = /^(\d*)([-+.)])(?!\w)/
+
 /** A list under a heading; nothing when the list is empty. */
 export function section(heading: string, items: string[]): string[] {
-  return items.length > 0 ? [`## ${heading}`, items.map((item) => `- ${item}`).join('\n')] : []
+  return items.length > 0 ? [`## ${heading}`, items.map((item) => `- ${item.replace(LIST_SIGN, '$1\\$2')}`).join('\n')] : []
 }
 
 /** Nobody says a sentence of so many signs. Of one that a program has sent, the transcript has the rest. */
@@ -74,11 +77,10 @@ function quotedWith(said: Sentence): Said[] {
   return [contextOf(said), said, said.reply].flatMap((one) => one ?? [])
 }
 
-/** People's own words as Markdown that shows just those: no list, emphasis, link, tag or reference comes of them. */
+/** People's own words as Markdown that shows just those: no emphasis, link, tag or reference comes of them. */
 export function plain(text: string): string {
   return text
     .replaceAll(/\s+/g, ' ')
     .replaceAll(/\[(\d+)\]/g, '($1)')
     .replaceAll(/[\\`*_~[\]<>#]/g, '\\$&')
-    .replace(/^(\d*)([-+.)])(?!\w)/, '$1\\$2')
 }
