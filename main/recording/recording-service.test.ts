@@ -54,7 +54,7 @@ class ScriptedProvider extends EventEmitter<ProviderEvents> implements Recording
     const close = () => {
       if (hearing.isOpen) this.isHearing = hearing.isOpen = false
     }
-    const hearing = { isOpen: true, close }
+    const hearing = { isOpen: true, close, finish: async () => close() }
     return hearing as unknown as Hearing
   }
 

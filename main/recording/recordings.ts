@@ -31,8 +31,6 @@ export class Recordings extends RecordingList {
   readonly apps = this.#meetings.apps
   /** The user has clicked for a recording, in this call, and the page is about to take it. */
   clicked: RecordedCall | undefined
-  /** Their user has pressed Stop, and what was said until then is still being read. */
-  readonly #stopping = new Set<Recording>()
   readonly #needs: RecordingNeeds
   readonly #writer: RecordingWriter
 
@@ -69,7 +67,6 @@ export class Recordings extends RecordingList {
 
   /** The user has pressed the button that starts this recording. */
   press({ meetingId, meetingTitle, mode }: Press): Recording {
-    this.#endStopped()
     const { clicked } = this
     this.clicked = undefined
     const known = this.find(meetingId)
@@ -120,11 +117,7 @@ export class Recordings extends RecordingList {
     const isMeant = (recording: Recording) => (meetingId === undefined ? !recording.end || recording.writing : recording.isOf(meetingId))
     const stopped = this.all.filter(isMeant)
     const starts = stopped.map(({ start }) => start?.outcome)
-    // All that was said until the press is written down.
-    const behind = stopped.find(({ hearing }) => hearing?.isBehind)
-    for (const recording of stopped) this.#stopping.add(recording)
-    if (behind) await behind.hearing!.catchUp()
-    this.#endStopped()
+    for (const recording of stopped) if (!recording.end) this.#end(recording, 'stop')
     this.#needs.look()
     await Promise.allSettled([...starts, ...stopped.map(({ writing }) => writing?.lastWords)])
   }
@@ -202,7 +195,6 @@ export class Recordings extends RecordingList {
 
   /** Nothing begins any more. What waits comes back with the next start of the app. */
   close(): void {
-    this.#endStopped()
     this.isClosed = true
     if (this.heard) this.#meetings.remember(this.heard)
     this.#needs.close()
@@ -221,18 +213,13 @@ export class Recordings extends RecordingList {
     return recording
   }
 
-  #endStopped(): void {
-    for (const recording of this.#stopping) if (!recording.end && this.all.includes(recording)) this.#end(recording, 'stop')
-    this.#stopping.clear()
-  }
-
-  /** Nothing more is heard for it. What was said is written down, now or in its turn. */
+  /** Nothing more that is said is part of it. What was said is written down, now or in its turn. */
   #end(recording: Recording, reason: NonNullable<Recording['end']>): void {
     const { hearing, writing, sound, facts } = recording
     const wasHeard = hearing?.isOpen === true
     recording.end = reason
     recording.watch?.stop()
-    hearing?.close()
+    if (hearing) detach(hearing.finish(), 'hear the last of a recording')
     const { isMistake } = recording
     if (!isMistake) this.#meetings.remember(recording)
     // The app may crash before it is written down.
@@ -241,6 +228,6 @@ export class Recordings extends RecordingList {
     if (writing) return detach(this.#writer.finish(recording, writing), 'end a recording')
     const { meetingId, meetingTitle } = facts
     if (meetingId !== null) this.#parts.page.sendToRenderer('recording:unwanted', { meetingId, meetingTitle, reason, wasHeard })
-    if (isMistake || sound.isEmpty) this.remove(recording)
+    if (isMistake || (sound.isEmpty && !hearing?.isListening)) this.remove(recording)
   }
 }

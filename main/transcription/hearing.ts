@@ -16,6 +16,7 @@ const LISTEN_AGAIN_MS = 2000
 const STANDSTILL_MS = 500
 /** What was heard meanwhile then comes far faster than it can be spoken. */
 const CATCH_UP_MS = 250
+const LOOK_INTERVAL_MS = 25
 
 /** The capture engine, or one that plays it in a test. */
 export type CaptureEngine = EventEmitter<CaptureEventMap> & Omit<AudioCaptureEngine, keyof EventEmitter>
@@ -43,20 +44,21 @@ export class Hearing {
   readonly #tools: HearingTools
   #mode: CaptureMode = 'mic-only'
   #isOpen = true
+  /** Whether it has the engine, which serves one at a time. */
+  #hasEngine = false
+  /** Resolves when another one may have the engine. */
+  #whenFree: Promise<void>
   /** Is there from when the microphone breaks off until it is heard again. */
   #nextTry: NodeJS.Timeout | undefined
   /** When something was heard last, and how much there was in all. */
   #heardAt = performance.now()
   #heardMs = 0
 
-  /** What it hears follows what is in the log. */
-  constructor(tools: HearingTools, wishes: EchoCancellationWishes, log: SoundLog) {
+  /** What it hears follows what is in the log. It begins when the one before is finished. */
+  constructor(tools: HearingTools, wishes: EchoCancellationWishes, log: SoundLog, whenFree = Promise.resolve()) {
     this.#tools = tools
     this.log = log
-    tools.engine
-      .on(CAPTURE_EVENTS.AUDIO, this.#hear)
-      .on(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, this.#followDevices)
-      .on(CAPTURE_EVENTS.ERROR, this.#breakOff)
+    this.#whenFree = whenFree
     this.opened = this.#open(wishes)
   }
 
@@ -65,29 +67,13 @@ export class Hearing {
     return this.#isOpen
   }
 
-  /** Whether more is to be expected. */
+  /** Whether more is to be expected, be it only what was said before it was closed. */
   get isListening(): boolean {
-    return this.#isOpen && !this.#nextTry
+    return this.#hasEngine && !this.#nextTry
   }
 
   get mode(): CaptureMode {
     return this.#mode
-  }
-
-  /** Whether the app has stood still, so that what was said until now is still to come. */
-  get isBehind(): boolean {
-    return this.isListening && performance.now() - this.#heardAt > STANDSTILL_MS
-  }
-
-  /** Resolves when that has come. */
-  async catchUp(): Promise<void> {
-    let heardMs: number
-    do {
-      heardMs = this.#heardMs
-      // By the time of a turn that took long, the pause would be over already.
-      await nextTurn()
-      await delay(CATCH_UP_MS)
-    } while (this.#heardMs - heardMs > 2 * CATCH_UP_MS)
   }
 
   /** Listens anew in this mode. When that fails it tries again, for as long as it is open. */
@@ -101,9 +87,20 @@ export class Hearing {
     }
   }
 
-  /** Closes the microphone. What was heard stays in the log. */
+  /** Closes the microphone when all is in the log that was said until now. After a standstill of the app that is still to come. */
+  finish(): Promise<void> {
+    if (!this.#isOpen) return this.#whenFree
+    const unheardMs = performance.now() - this.#heardAt
+    if (this.isListening && unheardMs > STANDSTILL_MS) this.#whenFree = this.#catchUp(this.#heardMs + unheardMs).then(() => this.close())
+    else this.close()
+    this.#isOpen = false
+    return this.#whenFree
+  }
+
+  /** Closes the microphone at once. What was heard stays in the log. */
   close(): void {
-    if (!this.#isOpen) return
+    this.#isOpen = false
+    if (!this.#hasEngine) return
     clearTimeout(this.#nextTry)
     const { engine } = this.#tools
     try {
@@ -112,7 +109,7 @@ export class Hearing {
     } catch (error) {
       log.error('Failed to stop capture:', error)
     }
-    this.#isOpen = false
+    this.#hasEngine = false
     engine
       .off(CAPTURE_EVENTS.AUDIO, this.#hear)
       .off(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, this.#followDevices)
@@ -123,12 +120,28 @@ export class Hearing {
 
   async #open(wishes: EchoCancellationWishes): Promise<void> {
     const { engine, selectCapture } = this.#tools
-    const { mode, topology } = await selectCapture(wishes)
+    const [{ mode, topology }] = await Promise.all([selectCapture(wishes), this.#whenFree])
     if (!this.#isOpen) throw new Error('The microphone is not wanted any more')
+    this.#hasEngine = true
+    engine
+      .on(CAPTURE_EVENTS.AUDIO, this.#hear)
+      .on(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, this.#followDevices)
+      .on(CAPTURE_EVENTS.ERROR, this.#breakOff)
     const { echoCancellationSameDeviceBypass: sameDeviceBypass, echoCancellationStockConfig: stockConfig } = wishes
     engine.configureEchoCancellation(topology === 'native-aec', { sameDeviceBypass, stockConfig })
     this.#listen(mode)
     engine.watchForModeChanges(() => this.#isOpen)
+  }
+
+  /** Resolves when there is so much, or when no more comes than is being said. */
+  async #catchUp(wholeMs: number): Promise<void> {
+    let heardMs: number
+    do {
+      heardMs = this.#heardMs
+      // By the time of a turn that took long, the pause would be over already.
+      await nextTurn()
+      for (let ms = 0; ms < CATCH_UP_MS && this.#heardMs < wholeMs; ms += LOOK_INTERVAL_MS) await delay(LOOK_INTERVAL_MS)
+    } while (this.#heardMs < wholeMs && this.#heardMs - heardMs > 2 * CATCH_UP_MS)
   }
 
   /** Begins another take. */
