@@ -166,7 +166,10 @@ export class Recordings extends RecordingList {
     for (const recording of this.waiting) if (recording.isOf(meetingId)) this.remove(recording)
     // Without sound, its writing down is over.
     const { written } = this
-    if (written?.end && written.isOf(meetingId)) written.sound.clear()
+    if (written?.end && written.isOf(meetingId)) {
+      written.hearing?.close()
+      written.sound.clear()
+    }
     this.#meetings.takeRefusedStart(meetingId)?.sound.clear()
     this.#needs.look()
   }
