@@ -18,7 +18,7 @@ async function open(script: string) {
   const selectCapture = () => Promise.resolve({ mode: 'mic-and-speaker' as const, topology: 'standard' as const })
   const wishes = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
   const tools = { engine: new AudioCaptureEngine(() => 'unavailable'), selectCapture }
-  const hear = (whenFree?: Promise<void>) => new Hearing(tools, wishes, new SoundFiles(() => folder).begin({}), whenFree)
+  const hear = (earlier?: Hearing) => new Hearing(tools, wishes, new SoundFiles(() => folder).begin({}), earlier)
   const hearing = hear()
   await hearing.opened
   return { hear, hearing }
@@ -39,26 +39,27 @@ it('opens no microphone after it was closed, though the last one broke off while
   expect(readFileSync(starts, 'utf8')).toBe('start\n')
 })
 
-it('hears what was said while the app stood still before it closes, and the next one only what comes then', async () => {
+it('hears what was said while the app stood still, and leaves the open microphone to the next one after that', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'standstill-'))
-  const [begin, end] = [join(folder, 'begin'), join(folder, 'end')]
+  const [starts, begin, end] = ['starts', 'begin', 'end'].map((name) => join(folder, name)) as [string, string, string]
   const speak = 'head -c 3200 /dev/zero; sleep 0.1'
   const pile = `until [ -e ${begin} ]; do ${speak}; done; head -c 48000 /dev/zero; touch ${end}`
-  const { hear, hearing } = await open(`[ -e ${end} ] || { ${pile}; }; while :; do ${speak}; done`)
+  const { hear, hearing } = await open(`echo start >> ${starts}; ${pile}; while :; do ${speak}; done`)
   await eventually(() => expect(hearing.log.lengthMs).toBeGreaterThan(300))
   const before = hearing.log.lengthMs
   writeFileSync(begin, '')
   // However long the recorder takes on a busy machine.
-  do standStill(1000)
+  do standStill(2000)
   while (!existsSync(end))
   const finished = hearing.finish()
   // Whoever presses Stop twice, or another meeting's button, cuts nothing off.
-  const next = hear(hearing.finish())
+  const next = hear(hearing)
   expect([hearing.isOpen, hearing.isListening, next.isOpen]).toEqual([false, true, true])
   await finished
   expect(hearing.log.lengthMs - before).toBeGreaterThanOrEqual(1500)
+  expect(hearing.isListening).toBe(false)
   await next.opened
   await eventually(() => expect(next.log.lengthMs).toBeGreaterThan(300))
-  expect(next.log.lengthMs).toBeLessThan(1000)
+  expect([next.mode, readFileSync(starts, 'utf8')]).toEqual([hearing.mode, 'start\n'])
   next.close()
 })

@@ -17,6 +17,8 @@ const STANDSTILL_MS = 500
 /** What was heard meanwhile then comes far faster than it can be spoken. */
 const CATCH_UP_MS = 250
 const LOOK_INTERVAL_MS = 25
+/** So long the last piece before a standstill may have been due. */
+const PIECE_MS = 100
 
 /** The capture engine, or one that plays it in a test. */
 export type CaptureEngine = EventEmitter<CaptureEventMap> & Omit<AudioCaptureEngine, keyof EventEmitter>
@@ -47,7 +49,9 @@ export class Hearing {
   /** Whether it has the engine, which serves one at a time. */
   #hasEngine = false
   /** Resolves when another one may have the engine. */
-  #whenFree: Promise<void>
+  #whenFree = Promise.resolve()
+  /** The one that waits for this one's end, and then goes on with the open microphone. */
+  #next: Hearing | undefined
   /** Is there from when the microphone breaks off until it is heard again. */
   #nextTry: NodeJS.Timeout | undefined
   /** When something was heard last, and how much there was in all. */
@@ -55,10 +59,13 @@ export class Hearing {
   #heardMs = 0
 
   /** What it hears follows what is in the log. It begins when the one before is finished. */
-  constructor(tools: HearingTools, wishes: EchoCancellationWishes, log: SoundLog, whenFree = Promise.resolve()) {
+  constructor(tools: HearingTools, wishes: EchoCancellationWishes, log: SoundLog, earlier?: Hearing) {
     this.#tools = tools
     this.log = log
-    this.#whenFree = whenFree
+    if (earlier) {
+      this.#whenFree = earlier.finish()
+      earlier.#next = this
+    }
     this.opened = this.#open(wishes)
   }
 
@@ -90,8 +97,7 @@ export class Hearing {
   /** Closes the microphone when all is in the log that was said until now. After a standstill of the app that is still to come. */
   finish(): Promise<void> {
     if (!this.#isOpen) return this.#whenFree
-    const unheardMs = performance.now() - this.#heardAt
-    if (this.isListening && unheardMs > STANDSTILL_MS) this.#whenFree = this.#catchUp(this.#heardMs + unheardMs).then(() => this.close())
+    if (this.#isBehind) this.#whenFree = this.#catchUp().then(() => this.#handOver())
     else this.close()
     this.#isOpen = false
     return this.#whenFree
@@ -109,32 +115,61 @@ export class Hearing {
     } catch (error) {
       log.error('Failed to stop capture:', error)
     }
-    this.#hasEngine = false
-    engine
-      .off(CAPTURE_EVENTS.AUDIO, this.#hear)
-      .off(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, this.#followDevices)
-      .off(CAPTURE_EVENTS.ERROR, this.#breakOff)
     clearRecordingTags()
-    this.onNews()
+    this.#leaveEngine()
   }
 
   async #open(wishes: EchoCancellationWishes): Promise<void> {
     const { engine, selectCapture } = this.#tools
-    const [{ mode, topology }] = await Promise.all([selectCapture(wishes), this.#whenFree])
+    await this.#whenFree
+    // It goes on where the one before has left off.
+    if (this.#hasEngine) return
+    const { mode, topology } = await selectCapture(wishes)
     if (!this.#isOpen) throw new Error('The microphone is not wanted any more')
-    this.#hasEngine = true
-    engine
-      .on(CAPTURE_EVENTS.AUDIO, this.#hear)
-      .on(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, this.#followDevices)
-      .on(CAPTURE_EVENTS.ERROR, this.#breakOff)
+    this.#takeEngine()
     const { echoCancellationSameDeviceBypass: sameDeviceBypass, echoCancellationStockConfig: stockConfig } = wishes
     engine.configureEchoCancellation(topology === 'native-aec', { sameDeviceBypass, stockConfig })
     this.#listen(mode)
-    engine.watchForModeChanges(() => this.#isOpen)
+    // Whoever has the engine by then follows the devices.
+    engine.watchForModeChanges(() => engine.listenerCount(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED) > 0)
   }
 
-  /** Resolves when there is so much, or when no more comes than is being said. */
-  async #catchUp(wholeMs: number): Promise<void> {
+  #takeEngine(): void {
+    this.#hasEngine = true
+    this.#heardAt = performance.now()
+    this.#tools.engine
+      .on(CAPTURE_EVENTS.AUDIO, this.#hear)
+      .on(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, this.#followDevices)
+      .on(CAPTURE_EVENTS.ERROR, this.#breakOff)
+  }
+
+  #leaveEngine(): void {
+    this.#hasEngine = false
+    this.#tools.engine
+      .off(CAPTURE_EVENTS.AUDIO, this.#hear)
+      .off(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, this.#followDevices)
+      .off(CAPTURE_EVENTS.ERROR, this.#breakOff)
+    this.onNews()
+  }
+
+  /** What was said since belongs to the next one, which would miss some of it while the microphone is opened anew. */
+  #handOver(): void {
+    const next = this.#next
+    if (!next?.isOpen || this.#isBehind || !this.isListening) return this.close()
+    this.#leaveEngine()
+    next.#takeEngine()
+    next.#mode = this.#mode
+    next.log.beginTake(this.#mode)
+  }
+
+  /** Whether the app has stood still, so that what was said until now is still to come. */
+  get #isBehind(): boolean {
+    return this.isListening && performance.now() - this.#heardAt > STANDSTILL_MS
+  }
+
+  /** Resolves when that has come, or when no more comes than is being said. */
+  async #catchUp(): Promise<void> {
+    const wholeMs = this.#heardMs + performance.now() - this.#heardAt - PIECE_MS
     let heardMs: number
     do {
       heardMs = this.#heardMs
