@@ -76,6 +76,8 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
   #recording: { windowId: string; hearing: ScriptedHearing | undefined; log: ScriptedLog; heardSince: number } | undefined
   #leavesRest = false
   #isStandingStill = false
+  /** What was said meanwhile has yet to be read. */
+  #isBehind = false
   #count = 0
 
   /** Everything is there again, for the next test. */
@@ -123,7 +125,7 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
       isListening: true,
       finish: async () => {
         hearing.isOpen = false
-        if (hearing.unread.length > 0) await new Promise((resolve) => setTimeout(resolve, CATCH_UP_MS))
+        if (this.#isBehind) await new Promise((resolve) => setTimeout(resolve, CATCH_UP_MS))
         hearing.isListening = false
       },
       close: () => void (hearing.isOpen = hearing.isListening = false)
@@ -185,13 +187,14 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
 
   /** The app reads nothing until it goes on. */
   standStill(): void {
-    this.#isStandingStill = true
+    this.#isStandingStill = this.#isBehind = true
   }
 
   goOn(): void {
     this.#isStandingStill = false
     const hearing = this.#hearing
     setTimeout(() => {
+      this.#isBehind = false
       const sentences = hearing?.unread.splice(0) ?? []
       if (hearing?.isListening) hearing.log.sentences.push(...sentences)
       this.#write()

@@ -70,3 +70,13 @@ it.each([0, 100, 1000])('saves what was said for a start of %i ms whose user log
   await pass(MINUTE)
   expect([computer.transcripts, mic.isOpen, computer.openSessions]).toEqual([{ call: ['Hello'] }, false, []])
 })
+
+it('records nothing of a press that is taken back while the app stands still', async () => {
+  const { starts } = mic
+  computer.delays.set('/start', 3 * SECOND)
+  await computer.open('/meetings/call')
+  await computer.press('start')
+  await computer.standStill(() => computer.press('stop'))
+  await pass(MINUTE)
+  expect([mic.starts - starts, mic.isOpen, computer.isOver, computer.openSessions]).toEqual([0, false, false, []])
+})

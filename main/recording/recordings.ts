@@ -3,6 +3,7 @@ import type { FailedRecordingStart, RecordingNeed } from '#shared/recording/reco
 import { detach } from '../core/detach.ts'
 import type { RecordedCall } from '../meetings/call/recorded-call.ts'
 import type { GatewayRecordingProvider } from '../transcription/gateway-recording-provider.ts'
+import type { Hearing } from '../transcription/hearing.ts'
 import type { ProviderEvents } from '../transcription/provider-events.ts'
 import { RecordedMeetings } from './recorded-meetings.ts'
 import { RecordingList, type RecordingListParts } from './recording-list.ts'
@@ -196,6 +197,12 @@ export class Recordings extends RecordingList {
     this.#needs.pageGone()
   }
 
+  /** Nothing begins any more. Resolves when all is heard that was said until now. */
+  async hearOut(): Promise<void> {
+    this.isClosed = true
+    for (const { hearing } of this.all) await hearing?.finish()
+  }
+
   /** Nothing begins any more. What waits comes back with the next start of the app. */
   close(): void {
     this.isClosed = true
@@ -218,19 +225,32 @@ export class Recordings extends RecordingList {
 
   /** Nothing more that is said is part of it. What was said is written down, now or in its turn. */
   #end(recording: Recording, reason: NonNullable<Recording['end']>): void {
-    const { hearing, writing, sound, facts } = recording
+    const { hearing, writing, facts } = recording
     const wasHeard = hearing?.isOpen === true
     recording.end = reason
     recording.watch?.stop()
-    if (hearing) detach(hearing.finish(), 'hear the last of a recording')
-    const { isMistake } = recording
-    if (!isMistake) this.#meetings.remember(recording)
-    // The app may crash before it is written down.
-    sound.keep()
+    if (hearing) detach(this.#hearLast(recording, hearing), 'hear the last of a recording')
+    if (!recording.isMistake) this.#meetings.remember(recording)
     this.putLast(recording)
-    if (writing) return detach(this.#writer.finish(recording, writing), 'end a recording')
     const { meetingId, meetingTitle } = facts
-    if (meetingId !== null) this.#parts.page.sendToRenderer('recording:unwanted', { meetingId, meetingTitle, reason, wasHeard })
-    if (isMistake || (sound.isEmpty && !hearing?.isListening)) this.remove(recording)
+    if (writing) detach(this.#writer.finish(recording, writing), 'end a recording')
+    else if (meetingId !== null) this.#parts.page.sendToRenderer('recording:unwanted', { meetingId, meetingTitle, reason, wasHeard })
+    this.#keepOrDrop(recording)
+  }
+
+  async #hearLast(recording: Recording, hearing: Hearing): Promise<void> {
+    const isHeard = hearing.finish()
+    if (!hearing.isListening) return
+    await isHeard
+    this.#keepOrDrop(recording)
+    this.#needs.look()
+  }
+
+  /** The app may crash before it is written down. Of too little nothing is made, once all of it is heard. */
+  #keepOrDrop(recording: Recording): void {
+    const { end, writing, sound, hearing, isMistake } = recording
+    if (!end || !this.all.includes(recording)) return
+    sound.keep()
+    if (!writing && (isMistake || (sound.isEmpty && !hearing?.isListening))) this.remove(recording)
   }
 }
