@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { recordingService } from '#main/recording/recording-service.ts'
 import { pass, PlayedComputer } from './played-computer.tsx'
 import { microphone as mic } from './scripted-microphone.ts'
 
@@ -79,4 +80,6 @@ it('records nothing of a press that is taken back while the app stands still', a
   await computer.standStill(() => computer.press('stop'))
   await pass(MINUTE)
   expect([mic.starts - starts, mic.isOpen, computer.isOver, computer.openSessions]).toEqual([0, false, false, []])
+  // Its user is still reminded of the meeting.
+  expect(recordingService.recordings.findLast('call')).toBeUndefined()
 })

@@ -230,7 +230,6 @@ export class Recordings extends RecordingList {
     recording.end = reason
     recording.watch?.stop()
     if (hearing) detach(this.#hearLast(recording, hearing), 'hear the last of a recording')
-    if (!recording.isMistake) this.#meetings.remember(recording)
     this.putLast(recording)
     const { meetingId, meetingTitle } = facts
     if (writing) detach(this.#writer.finish(recording, writing), 'end a recording')
@@ -251,6 +250,8 @@ export class Recordings extends RecordingList {
     const { end, writing, sound, hearing, isMistake } = recording
     if (!end || !this.all.includes(recording)) return
     sound.keep()
-    if (!writing && (isMistake || (sound.isEmpty && !hearing?.isListening))) this.remove(recording)
+    if (hearing?.isListening) return
+    if (!isMistake) this.#meetings.remember(recording)
+    if (!writing && (isMistake || sound.isEmpty)) this.remove(recording)
   }
 }

@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { eventually } from '#native/audio/test-support/eventually.ts'
 import { replaceProgram } from '#native/audio/test-support/replace-program.ts'
 import { app } from '#native/shell/app.ts'
@@ -62,4 +62,21 @@ it('hears what was said while the app stood still, and leaves the open microphon
   await eventually(() => expect(next.log.lengthMs).toBeGreaterThan(300))
   expect([next.mode, readFileSync(starts, 'utf8')]).toEqual([hearing.mode, 'start\n'])
   next.close()
+})
+
+it('hears the rest of what was said while the app stood still, also when it is closed after the first of it', async () => {
+  const begin = join(mkdtempSync(join(tmpdir(), 'standstill-')), 'begin')
+  const speak = 'head -c 3200 /dev/zero; sleep 0.1'
+  const { hearing } = await open(`until [ -e ${begin} ]; do ${speak}; done; head -c 640000 /dev/zero; while :; do ${speak}; done`)
+  await eventually(() => expect(hearing.log.lengthMs).toBeGreaterThan(300))
+  const now = performance.now.bind(performance)
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + 20_000)
+  onTestFinished(() => clock.mockRestore())
+  writeFileSync(begin, '')
+  standStill(500)
+  const before = hearing.log.lengthMs
+  await new Promise<void>((resolve) => (hearing.onNews = resolve))
+  expect(hearing.log.lengthMs - before).toBeLessThan(5000)
+  await hearing.finish()
+  expect(hearing.log.lengthMs - before).toBeGreaterThanOrEqual(20_000)
 })

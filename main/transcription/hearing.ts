@@ -57,6 +57,8 @@ export class Hearing {
   /** When something was heard last, and how much there was in all. */
   #heardAt = performance.now()
   #heardMs = 0
+  /** When the app last went on after a standstill, how much had been heard before, and how much was to come. */
+  #goneOn = { at: -Infinity, heardMs: 0, lateMs: 0 }
 
   /** What it hears follows what is in the log. It begins when the one before is finished. */
   constructor(tools: HearingTools, wishes: EchoCancellationWishes, log: SoundLog, earlier?: Hearing) {
@@ -162,14 +164,24 @@ export class Hearing {
     next.log.beginTake(this.#mode)
   }
 
-  /** Whether the app has stood still, so that what was said until now is still to come. */
+  /** Whether the app has stood still, so that some of what was said until now is still to come. */
   get #isBehind(): boolean {
-    return this.isListening && performance.now() - this.#heardAt > STANDSTILL_MS
+    return this.isListening && this.#lateMs > STANDSTILL_MS
+  }
+
+  /** How much that is. */
+  get #lateMs(): number {
+    const { at, heardMs, lateMs } = this.#goneOn
+    const sinceMs = this.#heardAt - at
+    const caughtUpMs = this.#heardMs - heardMs
+    // What comes no faster than it is spoken has caught up, or the rest is lost.
+    const restMs = caughtUpMs > 2 * sinceMs ? Math.max(0, lateMs + sinceMs - caughtUpMs) : 0
+    return restMs + performance.now() - this.#heardAt
   }
 
   /** Resolves when that has come, or when no more comes than is being said. */
   async #catchUp(): Promise<void> {
-    const wholeMs = this.#heardMs + performance.now() - this.#heardAt - PIECE_MS
+    const wholeMs = this.#heardMs + this.#lateMs - PIECE_MS
     let heardMs: number
     do {
       heardMs = this.#heardMs
@@ -191,7 +203,9 @@ export class Hearing {
 
   readonly #hear = (chunk: Buffer): void => {
     this.#nextTry = undefined
-    this.#heardAt = performance.now()
+    const now = performance.now()
+    if (now - this.#heardAt > STANDSTILL_MS) this.#goneOn = { at: now, heardMs: this.#heardMs, lateMs: this.#lateMs }
+    this.#heardAt = now
     this.#heardMs += audioDurationMs(chunk.byteLength, channelsForMode(this.#mode))
     this.log.add({ chunk, wallMs: Date.now(), speakerBacklogMs: this.#tools.engine.speakerBacklogMs() })
     this.onNews()
