@@ -115,7 +115,7 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
 
   readonly sounds = { begin: () => new ScriptedLog() as unknown as SoundLog, left: () => [] }
 
-  hear(_wishes: object, log: SoundLog): Hearing {
+  hear(_wishes: object, log: SoundLog, pressedAt = Date.now()): Hearing {
     if (this.isOpen) throw new Error('The microphone is open already')
     this.openings++
     const hearing: ScriptedHearing = {
@@ -130,6 +130,10 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
       },
       close: () => void (hearing.isOpen = hearing.isListening = false)
     }
+    const earlier = this.#hearing?.unread ?? []
+    const own = earlier.filter(({ heardAt }) => heardAt > pressedAt)
+    hearing.log.sentences.push(...own)
+    earlier.splice(earlier.length - own.length)
     this.#hearing = hearing
     return hearing as unknown as Hearing
   }

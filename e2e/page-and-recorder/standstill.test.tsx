@@ -36,6 +36,25 @@ it.each<[string, () => Promise<void>]>([
   expect([call, Object.values(others)]).toEqual([['Hello', 'The last word'], /note/.test(buttons) ? [['To the next customer']] : []])
 })
 
+it.each<[string, () => Promise<void>]>([
+  ['Take notes', () => computer.pressTakeNotes('next')],
+  ['Stop and "New note"', () => computer.press('stop').then(() => computer.pressNewNote())]
+])('keeps what was said after "%s" out of the meeting before, though the app stood still', async (_, press) => {
+  await computer.open('/meetings/call')
+  await computer.press('start')
+  await pass(SECOND)
+  await computer.standStill(async () => {
+    mic.say('Good-bye')
+    await pass(SECOND)
+    await press()
+    await pass(SECOND)
+    mic.say('To the next customer')
+  })
+  await pass(MINUTE)
+  const { call, ...others } = computer.transcripts
+  expect([call, Object.values(others)]).toEqual([['Good-bye'], [['To the next customer']]])
+})
+
 it.each(['Resume', 'Take notes'])(
   'records when "%s" takes a Stop back while the app stands still, before anything was saved',
   async (button) => {

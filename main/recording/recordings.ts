@@ -11,7 +11,10 @@ import { RecordingNeeds, type RecordingNeedsParts } from './recording-needs.ts'
 import { RecordingWriter, type RecordingWriterParts } from './recording-writer.ts'
 import { Recording, type RecordingFacts, recordingFactsSchema, type RecordingStart } from './recording.ts'
 
-type Press = Pick<RecordingFacts, 'meetingId' | 'meetingTitle' | 'mode'>
+interface Press extends Pick<RecordingFacts, 'meetingId' | 'meetingTitle' | 'mode'> {
+  /** The app may have stood still since. */
+  pressedAt?: number
+}
 
 /** The provider, or one that plays it in a test. */
 export type RecordingProvider = EventEmitter<ProviderEvents> &
@@ -67,7 +70,7 @@ export class Recordings extends RecordingList {
   }
 
   /** The user has pressed the button that starts this recording. */
-  press({ meetingId, meetingTitle, mode }: Press): Recording {
+  press({ meetingId, meetingTitle, mode, pressedAt = Date.now() }: Press): Recording {
     const { clicked } = this
     this.clicked = undefined
     const known = this.find(meetingId)
@@ -85,9 +88,9 @@ export class Recordings extends RecordingList {
     if (known && !end && !need) return recording
     if (end) {
       recording.withdrawStart()
-      recording.pressedAt = Date.now()
       recording.end = undefined
     }
+    if (end || !known) recording.pressedAt = pressedAt
     this.#needs.notePress(recording, end !== undefined, clicked)
     return recording
   }

@@ -66,8 +66,8 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
   }
 
   /** Opens the microphone, and ends the hearing before it, if that is not over. What it hears follows what is in the log. */
-  hear(wishes: EchoCancellationWishes, sound: SoundLog): Hearing {
-    const hearing = (this.#hearing = new Hearing(this.#tools, wishes, sound, this.#hearing))
+  hear(wishes: EchoCancellationWishes, sound: SoundLog, pressedAt?: number): Hearing {
+    const hearing = (this.#hearing = new Hearing(this.#tools, wishes, sound, this.#hearing, pressedAt))
     hearing.opened.catch((error: unknown) => {
       log.warn('The microphone does not open: %s', messageOf(error, String(error)))
       hearing.close()

@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import { expect, it, onTestFinished, vi } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { eventually } from '#native/audio/test-support/eventually.ts'
 import { replaceProgram } from '#native/audio/test-support/replace-program.ts'
 import { app } from '#native/shell/app.ts'
@@ -18,7 +18,8 @@ async function open(script: string) {
   const selectCapture = () => Promise.resolve({ mode: 'mic-and-speaker' as const, topology: 'standard' as const })
   const wishes = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
   const tools = { engine: new AudioCaptureEngine(() => 'unavailable'), selectCapture }
-  const hear = (earlier?: Hearing) => new Hearing(tools, wishes, new SoundFiles(() => folder).begin({}), earlier)
+  const hear = (earlier?: Hearing, pressedAt?: number) =>
+    new Hearing(tools, wishes, new SoundFiles(() => folder).begin({}), earlier, pressedAt)
   const hearing = hear()
   await hearing.opened
   return { hear, hearing }
@@ -64,19 +65,42 @@ it('hears what was said while the app stood still, and leaves the open microphon
   next.close()
 })
 
-it('hears the rest of what was said while the app stood still, also when it is closed after the first of it', async () => {
-  const begin = join(mkdtempSync(join(tmpdir(), 'standstill-')), 'begin')
-  const speak = 'head -c 3200 /dev/zero; sleep 0.1'
-  const { hearing } = await open(`until [ -e ${begin} ]; do ${speak}; done; head -c 640000 /dev/zero; while :; do ${speak}; done`)
-  await eventually(() => expect(hearing.log.lengthMs).toBeGreaterThan(300))
-  const now = performance.now.bind(performance)
-  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + 20_000)
-  onTestFinished(() => clock.mockRestore())
-  writeFileSync(begin, '')
-  standStill(500)
-  const before = hearing.log.lengthMs
-  await new Promise<void>((resolve) => (hearing.onNews = resolve))
-  expect(hearing.log.lengthMs - before).toBeLessThan(5000)
-  await hearing.finish()
-  expect(hearing.log.lengthMs - before).toBeGreaterThanOrEqual(20_000)
+describe('when the app has stood still for 20 seconds', () => {
+  const openAfterwards = async () => {
+    const begin = join(mkdtempSync(join(tmpdir(), 'standstill-')), 'begin')
+    const speak = 'head -c 3200 /dev/zero; sleep 0.1'
+    const opened = await open(`until [ -e ${begin} ]; do ${speak}; done; head -c 640000 /dev/zero; while :; do ${speak}; done`)
+    const { log } = opened.hearing
+    await eventually(() => expect(log.lengthMs).toBeGreaterThan(300))
+    const now = performance.now.bind(performance)
+    const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + 20_000)
+    onTestFinished(() => clock.mockRestore())
+    const before = log.lengthMs
+    writeFileSync(begin, '')
+    return { ...opened, heardMs: () => log.lengthMs - before }
+  }
+  const hearFirst = (hearing: Hearing) => new Promise<void>((resolve) => (hearing.onNews = resolve))
+
+  it('hears all that was said meanwhile, also when it is closed after the first of it', async () => {
+    const { hearing, heardMs } = await openAfterwards()
+    standStill(500)
+    await hearFirst(hearing)
+    expect(heardMs()).toBeLessThan(5000)
+    await hearing.finish()
+    expect(heardMs()).toBeGreaterThanOrEqual(20_000)
+  })
+
+  it.each([
+    ['', 12_000, 8000],
+    [', though some of that was heard already', 20_000, 0]
+  ])('leaves to the next one what was said since the press on its button%s', async (_, agoMs, ownMs) => {
+    const { hear, hearing, heardMs } = await openAfterwards()
+    if (ownMs === 0) await hearFirst(hearing)
+    const firstMs = heardMs()
+    const next = hear(hearing, Date.now() - agoMs)
+    await hearing.finish()
+    await eventually(() => expect(next.log.lengthMs + heardMs()).toBeGreaterThan(20_000))
+    expect(Math.abs(heardMs() - Math.max(firstMs, ownMs))).toBeLessThan(500)
+    next.close()
+  })
 })

@@ -1,6 +1,6 @@
 import type { EventEmitter } from 'node:events'
 import { setImmediate as nextTurn, setTimeout as delay } from 'node:timers/promises'
-import { audioDurationMs } from '#packages/transcription-protocol/index.ts'
+import { audioDurationMs, sourceAudioBytesPerMs } from '#packages/transcription-protocol/index.ts'
 import { type CaptureMode, type CaptureSelection, channelsForMode } from '#shared/recording/capture-mode.ts'
 import { isHeadphonesConnected } from '../capture/audio-output.ts'
 import { CAPTURE_EVENTS, type CaptureEventMap } from '../capture/capture-events.ts'
@@ -9,16 +9,13 @@ import { clearRecordingTags, setRecordingTags } from '../core/errors/error-repor
 import { messageOf } from '../core/errors/message-of.ts'
 import { log } from './provider-log.ts'
 import type { SoundLog } from './sound-log.ts'
+import { SoundPace } from './sound-pace.ts'
 
 /** A microphone comes back without a word, and looking for it costs little. */
 const LISTEN_AGAIN_MS = 2000
-/** Sound comes ten times a second. After so long without any, the app or the machine has stood still. */
-const STANDSTILL_MS = 500
-/** What was heard meanwhile then comes far faster than it can be spoken. */
+/** What was said during a standstill of the app then comes far faster than it can be spoken. */
 const CATCH_UP_MS = 250
 const LOOK_INTERVAL_MS = 25
-/** So long the last piece before a standstill may have been due. */
-const PIECE_MS = 100
 
 /** The capture engine, or one that plays it in a test. */
 export type CaptureEngine = EventEmitter<CaptureEventMap> & Omit<AudioCaptureEngine, keyof EventEmitter>
@@ -50,24 +47,19 @@ export class Hearing {
   #hasEngine = false
   /** Resolves when another one may have the engine. */
   #whenFree = Promise.resolve()
-  /** The one that waits for this one's end, and then goes on with the open microphone. */
+  #pace = new SoundPace()
+  /** How much there is to hear until its end. */
+  #wholeMs = Infinity
+  /** The one that waits for that, and then goes on with the open microphone. */
   #next: Hearing | undefined
   /** Is there from when the microphone breaks off until it is heard again. */
   #nextTry: NodeJS.Timeout | undefined
-  /** When something was heard last, and how much there was in all. */
-  #heardAt = performance.now()
-  #heardMs = 0
-  /** When the app last went on after a standstill, how much had been heard before, and how much was to come. */
-  #goneOn = { at: -Infinity, heardMs: 0, lateMs: 0 }
 
-  /** What it hears follows what is in the log. It begins when the one before is finished. */
-  constructor(tools: HearingTools, wishes: EchoCancellationWishes, log: SoundLog, earlier?: Hearing) {
+  /** What it hears follows what is in the log. The one before ends with what was said until the press on the button. */
+  constructor(tools: HearingTools, wishes: EchoCancellationWishes, log: SoundLog, earlier?: Hearing, pressedAt = Date.now()) {
     this.#tools = tools
     this.log = log
-    if (earlier) {
-      this.#whenFree = earlier.finish()
-      earlier.#next = this
-    }
+    if (earlier) this.#whenFree = earlier.#makeWay(this, pressedAt)
     this.opened = this.#open(wishes)
   }
 
@@ -99,7 +91,7 @@ export class Hearing {
   /** Closes the microphone when all is in the log that was said until now. After a standstill of the app that is still to come. */
   finish(): Promise<void> {
     if (!this.#isOpen) return this.#whenFree
-    if (this.#isBehind) this.#whenFree = this.#catchUp().then(() => this.#handOver())
+    if (this.isListening && this.#pace.isBehind) this.#whenFree = this.#catchUp().then(() => this.close())
     else this.close()
     this.#isOpen = false
     return this.#whenFree
@@ -108,6 +100,7 @@ export class Hearing {
   /** Closes the microphone at once. What was heard stays in the log. */
   close(): void {
     this.#isOpen = false
+    this.#next = undefined
     if (!this.#hasEngine) return
     clearTimeout(this.#nextTry)
     const { engine } = this.#tools
@@ -136,9 +129,9 @@ export class Hearing {
     engine.watchForModeChanges(() => engine.listenerCount(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED) > 0)
   }
 
-  #takeEngine(): void {
+  #takeEngine(pace = new SoundPace()): void {
     this.#hasEngine = true
-    this.#heardAt = performance.now()
+    this.#pace = pace
     this.#tools.engine
       .on(CAPTURE_EVENTS.AUDIO, this.#hear)
       .on(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, this.#followDevices)
@@ -154,41 +147,34 @@ export class Hearing {
     this.onNews()
   }
 
-  /** What was said since belongs to the next one, which would miss some of it while the microphone is opened anew. */
-  #handOver(): void {
-    const next = this.#next
-    if (!next?.isOpen || this.#isBehind || !this.isListening) return this.close()
+  /** Ends with what was said until the press on the button of the next one, which may be long ago. */
+  #makeWay(next: Hearing, pressedAt: number): Promise<void> {
+    const isFree = this.finish()
+    if (!this.#hasEngine) return isFree
+    this.#next = next
+    this.#wholeMs = this.#pace.heardMs + this.#pace.lateMs - (Date.now() - pressedAt)
+    return isFree
+  }
+
+  /** While the microphone is opened anew, the next one would miss something. */
+  #handOver(next: Hearing): void {
     this.#leaveEngine()
-    next.#takeEngine()
+    next.#takeEngine(this.#pace)
     next.#mode = this.#mode
     next.log.beginTake(this.#mode)
   }
 
-  /** Whether the app has stood still, so that some of what was said until now is still to come. */
-  get #isBehind(): boolean {
-    return this.isListening && this.#lateMs > STANDSTILL_MS
-  }
-
-  /** How much that is. */
-  get #lateMs(): number {
-    const { at, heardMs, lateMs } = this.#goneOn
-    const sinceMs = this.#heardAt - at
-    const caughtUpMs = this.#heardMs - heardMs
-    // What comes no faster than it is spoken has caught up, or the rest is lost.
-    const restMs = caughtUpMs > 2 * sinceMs ? Math.max(0, lateMs + sinceMs - caughtUpMs) : 0
-    return restMs + performance.now() - this.#heardAt
-  }
-
-  /** Resolves when that has come, or when no more comes than is being said. */
+  /** Resolves when all is heard that was said until now, or when no more comes than is being said. */
   async #catchUp(): Promise<void> {
-    const wholeMs = this.#heardMs + this.#lateMs - PIECE_MS
+    this.#wholeMs = this.#pace.heardMs + this.#pace.lateMs
+    const isWhole = () => !this.#hasEngine || (!this.#next && this.#pace.heardMs >= this.#wholeMs)
     let heardMs: number
     do {
-      heardMs = this.#heardMs
+      heardMs = this.#pace.heardMs
       // By the time of a turn that took long, the pause would be over already.
       await nextTurn()
-      for (let ms = 0; ms < CATCH_UP_MS && this.#heardMs < wholeMs; ms += LOOK_INTERVAL_MS) await delay(LOOK_INTERVAL_MS)
-    } while (this.#heardMs < wholeMs && this.#heardMs - heardMs > 2 * CATCH_UP_MS)
+      for (let ms = 0; ms < CATCH_UP_MS && !isWhole(); ms += LOOK_INTERVAL_MS) await delay(LOOK_INTERVAL_MS)
+    } while (!isWhole() && this.#pace.heardMs - heardMs > 2 * CATCH_UP_MS)
   }
 
   /** Begins another take. */
@@ -203,10 +189,17 @@ export class Hearing {
 
   readonly #hear = (chunk: Buffer): void => {
     this.#nextTry = undefined
-    const now = performance.now()
-    if (now - this.#heardAt > STANDSTILL_MS) this.#goneOn = { at: now, heardMs: this.#heardMs, lateMs: this.#lateMs }
-    this.#heardAt = now
-    this.#heardMs += audioDurationMs(chunk.byteLength, channelsForMode(this.#mode))
+    const next = this.#next
+    const ownMs = next?.isOpen ? Math.max(0, Math.floor(this.#wholeMs - this.#pace.heardMs)) : Infinity
+    const ownBytes = ownMs * sourceAudioBytesPerMs(channelsForMode(this.#mode))
+    if (ownBytes > 0) this.#add(chunk.subarray(0, ownBytes))
+    if (!next || ownBytes >= chunk.byteLength) return
+    this.#handOver(next)
+    next.#hear(chunk.subarray(ownBytes))
+  }
+
+  #add(chunk: Buffer): void {
+    this.#pace.note(audioDurationMs(chunk.byteLength, channelsForMode(this.#mode)))
     this.log.add({ chunk, wallMs: Date.now(), speakerBacklogMs: this.#tools.engine.speakerBacklogMs() })
     this.onNews()
   }

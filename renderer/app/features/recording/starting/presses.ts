@@ -47,7 +47,7 @@ export function beginPress({ action, isUnasked, isOver = false, ...recording }: 
 async function hearAhead(recording: WantedRecording): Promise<void> {
   untold = recording
   try {
-    await window.desktopBridge.recording.hearAhead(recording)
+    await window.desktopBridge.recording.hearAhead({ ...recording, pressedAt: Date.now() })
   } finally {
     if (untold === recording) untold = undefined
   }
