@@ -569,15 +569,11 @@ it('keeps what is half said when the app quits', async () => {
 })
 
 it('keeps what was said while the app stood still, and is read only as it quits', async () => {
-  const { hear } = provider
-  provider.hear = (wishes, log) => {
-    const finish = async () => {
-      await new Promise((resolve) => setTimeout(resolve, 50))
-      log.add({ chunk: Buffer.alloc(5000 * 32), wallMs: Date.now(), speakerBacklogMs: 0 })
-    }
-    return Object.assign(hear(wishes, log), { finish })
+  const { sound } = service.recordings.press({ ...next, meetingId: 'm2' })
+  provider.cleanup = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 50))
+    sound.add({ chunk: Buffer.alloc(5000 * 32), wallMs: Date.now(), speakerBacklogMs: 0 })
   }
-  service.recordings.press({ ...next, meetingId: 'm2' })
   await service.cleanup()
   expect(provider.sounds.left().map(({ log }) => log.lengthMs)).toEqual([5000])
 })

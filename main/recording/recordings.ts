@@ -200,12 +200,6 @@ export class Recordings extends RecordingList {
     this.#needs.pageGone()
   }
 
-  /** Nothing begins any more. Resolves when all is heard that was said until now. */
-  async hearOut(): Promise<void> {
-    this.isClosed = true
-    for (const { hearing } of this.all) await hearing?.finish()
-  }
-
   /** Nothing begins any more. What waits comes back with the next start of the app. */
   close(): void {
     this.isClosed = true

@@ -141,11 +141,12 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
     }
   }
 
-  /** Ends everything at once, for the end of the app. */
+  /** Ends everything at once, for the end of the app. What was said until now and is still to be read waits for its next start. */
   async cleanup(): Promise<void> {
-    this.#hearing?.close()
+    const isHeard = this.#hearing?.finish()
     this.#recording?.abandon()
     this.removeAllListeners()
+    await isHeard
     log.info('Cleaned up')
   }
 
