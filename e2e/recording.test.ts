@@ -125,7 +125,7 @@ it('lets go of the microphone when it is told to, whatever it is doing', async (
   const restarted = await page.evaluate(async () => {
     const { recording } = window.desktopBridge
     const press = async () => {
-      await recording.hearAhead({ meetingId: 'm1', meetingTitle: null, mode: 'adhoc' })
+      await recording.hearAhead({ meetingId: 'm1', meetingTitle: null, mode: 'adhoc', pressedAt: Date.now() })
       return await recording.startRecording('m1', 'adhoc')
     }
     await press()

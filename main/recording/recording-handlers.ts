@@ -30,7 +30,12 @@ const recordingStartSchema = z.object({
   meetingTitle: z.string().optional(),
   sessionId: sessionId.optional()
 })
-const wantedRecordingSchema = z.object({ meetingId: z.string(), meetingTitle: z.string().nullable(), mode: recordingMode })
+const pressedRecordingSchema = z.object({
+  meetingId: z.string(),
+  meetingTitle: z.string().nullable(),
+  mode: recordingMode,
+  pressedAt: z.number()
+})
 const meetingMadeSchema = z.object({ noteId: z.string(), meetingId: z.string() })
 const startLaterSchema = z.object({ meetingId: z.string(), lacked: z.enum(RECORDING_NEEDS).nullish() })
 const noteSessionIdSchema = z.object({ sessionId: sessionId.nullable(), lostSessionId: sessionId.optional() })
@@ -52,7 +57,7 @@ export async function registerRecordingHandlers(): Promise<void> {
     })
   )
   answerMainWindow(IPC_CHANNELS.RECORDING_HEAR_AHEAD, (payload) =>
-    withValid(wantedRecordingSchema, payload, 'Invalid hear-ahead payload:', (recording) => {
+    withValid(pressedRecordingSchema, payload, 'Invalid hear-ahead payload:', (recording) => {
       recordingService.recordings.press(recording)
       return { success: true }
     })

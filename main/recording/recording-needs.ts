@@ -219,7 +219,7 @@ export class RecordingNeeds {
     const isHeard = (!heard.need || isHeardMeanwhile(heard.interruption)) && heard.facts.account === account
     if (!isHeard) heard.hearing?.close()
     else if (!heard.hearing?.isOpen) {
-      heard.hearing = provider.hear(readEchoCancellationWishes(), heard.sound)
+      heard.hearing = provider.hear(readEchoCancellationWishes(), heard.sound, heard.pressedAt)
       onHeard()
     }
   }

@@ -215,11 +215,11 @@ export class RecordingService extends RecordingBroadcaster {
   /** Ends everything at once, for the end of the app. What was said and not written down or saved comes back with the next start. */
   async cleanup(): Promise<void> {
     this.emitToAll(RECORDING_SERVICE_EVENTS.CLEANUP)
+    this.recordings.isClosed = true
     this.recordings.writing?.close()
     // With its last breath it brings what is half said, which still belongs to the recording.
-    const providerIsOver = this.#parts.provider.cleanup()
+    await this.#parts.provider.cleanup()
     this.recordings.close()
-    await providerIsOver
     this.#parts.unsavedSpeech.writeAgain()
     this.removeAllListeners()
     log.info('Cleaned up')

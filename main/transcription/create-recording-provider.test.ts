@@ -58,8 +58,8 @@ it('records both sides of a call, each on its track', { timeout: 40_000 }, async
   expect(ownOnFarSide).toBeLessThan(-60)
 
   await sound.say('And this is what the others say', 'speakers')
-  const [, far] = listen()
-  expect(far).toBeGreaterThan(-40)
+  // A busy machine takes its time to bring it here.
+  await vi.waitFor(() => expect(listen()[1]).toBeGreaterThan(-40), 15_000)
   await provider.stopRecording(recording)
   await provider.cleanup()
 })

@@ -3,7 +3,7 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setImmediate as nextTurn, setTimeout as delay } from 'node:timers/promises'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { app } from '#native/shell/app.ts'
 import type { CaptureMode } from '#shared/recording/capture-mode.ts'
@@ -112,9 +112,10 @@ describe('a recording', () => {
     provider.setTranscriptionPath('gateway-deepgram')
     provider.setGatewayLanguagePreference({ mode: 'multilingual' })
     speakerNaming.attribute.mockImplementation(({ track }) => (track === 1 ? 'Jana' : undefined))
-    const { windowId } = await start({ keyterms: ['Kiroa'] })
+    const hearing = hear()
+    const { windowId } = await start({ keyterms: ['Kiroa'], hearing })
     expect(engine.starts).toEqual(['mic-and-speaker'])
-    await expect(start()).rejects.toThrow('Already recording')
+    await expect(start({ hearing })).rejects.toThrow('Already recording')
     const { headers, body } = gateway.sessionRequests[0] ?? {}
     expect(headers).toMatchObject({
       authorization: 'Bearer t1',
@@ -518,6 +519,21 @@ describe('a lost stream', () => {
     await heard('Speaker 1: We have twenty…')
     await provider.cleanup()
     expect(told.at(-1)).toBe('Speaker 1: We have twenty')
+  })
+
+  it('leaves to the next start of the app what it still has to read when it quits', async () => {
+    vi.mocked(delay).mockImplementation((ms) => new Promise((resolve) => setTimeout(resolve, ms)))
+    const hearing = hear()
+    await start({ hearing })
+    engine.hear(100)
+    await vi.waitFor(() => expect([bytesOf(0), hearing.log.isEmpty]).toEqual([6400, true]))
+    const now = performance.now.bind(performance)
+    const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + 20_000)
+    onTestFinished(() => clock.mockRestore())
+    const isOver = provider.cleanup()
+    engine.hear(20_000)
+    await isOver
+    expect([bytesOf(0), hearing.log.lengthMs, engine.isActive()]).toEqual([6400, 20_000, false])
   })
 
   it('tells what keeps sound from being written down, and leaves no stream open', async () => {

@@ -65,9 +65,9 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
     log.info('Initialized (gateway configured: %s)', isGatewayConfigured())
   }
 
-  /** Opens the microphone, which must be closed. What it hears follows what is in the log. */
-  hear(wishes: EchoCancellationWishes, sound: SoundLog): Hearing {
-    const hearing = (this.#hearing = new Hearing(this.#tools, wishes, sound))
+  /** Opens the microphone, and ends the hearing before it, if that is not over. What it hears follows what is in the log. */
+  hear(wishes: EchoCancellationWishes, sound: SoundLog, pressedAt?: number): Hearing {
+    const hearing = (this.#hearing = new Hearing(this.#tools, wishes, sound, this.#hearing, pressedAt))
     hearing.opened.catch((error: unknown) => {
       log.warn('The microphone does not open: %s', messageOf(error, String(error)))
       hearing.close()
@@ -141,11 +141,12 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
     }
   }
 
-  /** Ends everything at once, for the end of the app. */
+  /** Ends everything at once, for the end of the app. What was said until now and is still to be read waits for its next start. */
   async cleanup(): Promise<void> {
-    this.#hearing?.close()
+    const isHeard = this.#hearing?.finish()
     this.#recording?.abandon()
     this.removeAllListeners()
+    await isHeard
     log.info('Cleaned up')
   }
 

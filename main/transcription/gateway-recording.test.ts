@@ -31,7 +31,8 @@ vi.mock('../core/session/sign-out.ts', () => ({ checkSession: vi.fn(async () => 
 vi.mock('node:os', async (original) => ({ ...(await original<typeof import('node:os')>()), uptime: () => Date.now() / 1000 }))
 vi.mock('node:timers/promises', () => ({
   setImmediate: () => Promise.resolve(),
-  setTimeout: (ms: number, _value: unknown, { signal }: { signal: AbortSignal }) => untilAborted(signal, pause(ms))
+  setTimeout: (ms: number, _value?: unknown, options?: { signal: AbortSignal }) =>
+    options ? untilAborted(options.signal, pause(ms)) : pause(ms)
 }))
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))

@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import { expect, it } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { eventually } from '#native/audio/test-support/eventually.ts'
 import { replaceProgram } from '#native/audio/test-support/replace-program.ts'
 import { app } from '#native/shell/app.ts'
@@ -11,16 +11,18 @@ import { Hearing } from './hearing.ts'
 import { SoundFiles } from './sound-files.ts'
 
 /** Hears what a shell script records in place of a microphone. */
-async function hear(script: string): Promise<Hearing> {
+async function open(script: string) {
   const folder = mkdtempSync(join(tmpdir(), 'hearing-'))
   app.setPath('userData', folder)
   replaceProgram('parec', script)
   const selectCapture = () => Promise.resolve({ mode: 'mic-and-speaker' as const, topology: 'standard' as const })
   const wishes = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
   const tools = { engine: new AudioCaptureEngine(() => 'unavailable'), selectCapture }
-  const hearing = new Hearing(tools, wishes, new SoundFiles(() => folder).begin({}))
+  const hear = (earlier?: Hearing, pressedAt?: number) =>
+    new Hearing(tools, wishes, new SoundFiles(() => folder).begin({}), earlier, pressedAt)
+  const hearing = hear()
   await hearing.opened
-  return hearing
+  return { hear, hearing }
 }
 
 function standStill(ms: number): void {
@@ -29,7 +31,7 @@ function standStill(ms: number): void {
 
 it('opens no microphone after it was closed, though the last one broke off while the app was busy', async () => {
   const starts = join(mkdtempSync(join(tmpdir(), 'starts-')), 'starts')
-  const hearing = await hear(`echo start >> ${starts}; sleep 0.2; head -c 3200 /dev/zero`)
+  const { hearing } = await open(`echo start >> ${starts}; sleep 0.2; head -c 3200 /dev/zero`)
   // Until the recorder has written and ended.
   standStill(500)
   await delay(200)
@@ -38,19 +40,67 @@ it('opens no microphone after it was closed, though the last one broke off while
   expect(readFileSync(starts, 'utf8')).toBe('start\n')
 })
 
-it('knows that what was said while the app stood still is yet to come, and when it has', async () => {
+it('hears what was said while the app stood still, and leaves the open microphone to the next one after that', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'standstill-'))
-  const [begin, end] = [join(folder, 'begin'), join(folder, 'end')]
+  const [starts, begin, end] = ['starts', 'begin', 'end'].map((name) => join(folder, name)) as [string, string, string]
   const speak = 'head -c 3200 /dev/zero; sleep 0.1'
-  const hearing = await hear(`until [ -e ${begin} ]; do ${speak}; done; head -c 48000 /dev/zero; touch ${end}; while :; do ${speak}; done`)
-  await eventually(() => expect(hearing.log.lengthMs > 300 && !hearing.isBehind).toBe(true))
+  const pile = `until [ -e ${begin} ]; do ${speak}; done; head -c 48000 /dev/zero; touch ${end}`
+  const { hear, hearing } = await open(`echo start >> ${starts}; ${pile}; while :; do ${speak}; done`)
+  await eventually(() => expect(hearing.log.lengthMs).toBeGreaterThan(300))
   const before = hearing.log.lengthMs
   writeFileSync(begin, '')
   // However long the recorder takes on a busy machine.
-  do standStill(1000)
+  do standStill(2000)
   while (!existsSync(end))
-  expect(hearing.isBehind).toBe(true)
-  await hearing.catchUp()
-  hearing.close()
+  const finished = hearing.finish()
+  // Whoever presses Stop twice, or another meeting's button, cuts nothing off.
+  const next = hear(hearing)
+  expect([hearing.isOpen, hearing.isListening, next.isOpen]).toEqual([false, true, true])
+  await finished
   expect(hearing.log.lengthMs - before).toBeGreaterThanOrEqual(1500)
+  expect(hearing.isListening).toBe(false)
+  await next.opened
+  await eventually(() => expect(next.log.lengthMs).toBeGreaterThan(300))
+  expect([next.mode, readFileSync(starts, 'utf8')]).toEqual([hearing.mode, 'start\n'])
+  next.close()
+})
+
+describe('when the app has stood still for 20 seconds', () => {
+  const openAfterwards = async () => {
+    const begin = join(mkdtempSync(join(tmpdir(), 'standstill-')), 'begin')
+    const speak = 'head -c 3200 /dev/zero; sleep 0.1'
+    const opened = await open(`until [ -e ${begin} ]; do ${speak}; done; head -c 640000 /dev/zero; while :; do ${speak}; done`)
+    const { log } = opened.hearing
+    await eventually(() => expect(log.lengthMs).toBeGreaterThan(300))
+    const now = performance.now.bind(performance)
+    const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + 20_000)
+    onTestFinished(() => clock.mockRestore())
+    const before = log.lengthMs
+    writeFileSync(begin, '')
+    return { ...opened, heardMs: () => log.lengthMs - before }
+  }
+  const hearFirst = (hearing: Hearing) => new Promise<void>((resolve) => (hearing.onNews = resolve))
+
+  it('hears all that was said meanwhile, also when it is closed after the first of it', async () => {
+    const { hearing, heardMs } = await openAfterwards()
+    standStill(500)
+    await hearFirst(hearing)
+    expect(heardMs()).toBeLessThan(5000)
+    await hearing.finish()
+    expect(heardMs()).toBeGreaterThanOrEqual(20_000)
+  })
+
+  it.each([
+    ['', 12_000, 8000],
+    [', though some of that was heard already', 20_000, 0]
+  ])('leaves to the next one what was said since the press on its button%s', async (_, agoMs, ownMs) => {
+    const { hear, hearing, heardMs } = await openAfterwards()
+    if (ownMs === 0) await hearFirst(hearing)
+    const firstMs = heardMs()
+    const next = hear(hearing, Date.now() - agoMs)
+    await hearing.finish()
+    await eventually(() => expect(next.log.lengthMs + heardMs()).toBeGreaterThan(20_000))
+    expect(Math.abs(heardMs() - Math.max(firstMs, ownMs))).toBeLessThan(500)
+    next.close()
+  })
 })

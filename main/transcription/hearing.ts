@@ -1,6 +1,6 @@
 import type { EventEmitter } from 'node:events'
 import { setImmediate as nextTurn, setTimeout as delay } from 'node:timers/promises'
-import { audioDurationMs } from '#packages/transcription-protocol/index.ts'
+import { audioDurationMs, sourceAudioBytesPerMs } from '#packages/transcription-protocol/index.ts'
 import { type CaptureMode, type CaptureSelection, channelsForMode } from '#shared/recording/capture-mode.ts'
 import { isHeadphonesConnected } from '../capture/audio-output.ts'
 import { CAPTURE_EVENTS, type CaptureEventMap } from '../capture/capture-events.ts'
@@ -9,13 +9,13 @@ import { clearRecordingTags, setRecordingTags } from '../core/errors/error-repor
 import { messageOf } from '../core/errors/message-of.ts'
 import { log } from './provider-log.ts'
 import type { SoundLog } from './sound-log.ts'
+import { SoundPace } from './sound-pace.ts'
 
 /** A microphone comes back without a word, and looking for it costs little. */
 const LISTEN_AGAIN_MS = 2000
-/** Sound comes ten times a second. After so long without any, the app or the machine has stood still. */
-const STANDSTILL_MS = 500
-/** What was heard meanwhile then comes far faster than it can be spoken. */
+/** What was said during a standstill of the app then comes far faster than it can be spoken. */
 const CATCH_UP_MS = 250
+const LOOK_INTERVAL_MS = 25
 
 /** The capture engine, or one that plays it in a test. */
 export type CaptureEngine = EventEmitter<CaptureEventMap> & Omit<AudioCaptureEngine, keyof EventEmitter>
@@ -43,20 +43,23 @@ export class Hearing {
   readonly #tools: HearingTools
   #mode: CaptureMode = 'mic-only'
   #isOpen = true
+  /** Whether it has the engine, which serves one at a time. */
+  #hasEngine = false
+  /** Resolves when another one may have the engine. */
+  #whenFree = Promise.resolve()
+  #pace = new SoundPace()
+  /** How much there is to hear until its end. */
+  #wholeMs = Infinity
+  /** The one that waits for that, and then goes on with the open microphone. */
+  #next: Hearing | undefined
   /** Is there from when the microphone breaks off until it is heard again. */
   #nextTry: NodeJS.Timeout | undefined
-  /** When something was heard last, and how much there was in all. */
-  #heardAt = performance.now()
-  #heardMs = 0
 
-  /** What it hears follows what is in the log. */
-  constructor(tools: HearingTools, wishes: EchoCancellationWishes, log: SoundLog) {
+  /** What it hears follows what is in the log. The one before ends with what was said until the press on the button. */
+  constructor(tools: HearingTools, wishes: EchoCancellationWishes, log: SoundLog, earlier?: Hearing, pressedAt = Date.now()) {
     this.#tools = tools
     this.log = log
-    tools.engine
-      .on(CAPTURE_EVENTS.AUDIO, this.#hear)
-      .on(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, this.#followDevices)
-      .on(CAPTURE_EVENTS.ERROR, this.#breakOff)
+    if (earlier) this.#whenFree = earlier.#makeWay(this, pressedAt)
     this.opened = this.#open(wishes)
   }
 
@@ -65,29 +68,13 @@ export class Hearing {
     return this.#isOpen
   }
 
-  /** Whether more is to be expected. */
+  /** Whether more is to be expected, be it only what was said before it was closed. */
   get isListening(): boolean {
-    return this.#isOpen && !this.#nextTry
+    return this.#hasEngine && !this.#nextTry
   }
 
   get mode(): CaptureMode {
     return this.#mode
-  }
-
-  /** Whether the app has stood still, so that what was said until now is still to come. */
-  get isBehind(): boolean {
-    return this.isListening && performance.now() - this.#heardAt > STANDSTILL_MS
-  }
-
-  /** Resolves when that has come. */
-  async catchUp(): Promise<void> {
-    let heardMs: number
-    do {
-      heardMs = this.#heardMs
-      // By the time of a turn that took long, the pause would be over already.
-      await nextTurn()
-      await delay(CATCH_UP_MS)
-    } while (this.#heardMs - heardMs > 2 * CATCH_UP_MS)
   }
 
   /** Listens anew in this mode. When that fails it tries again, for as long as it is open. */
@@ -101,9 +88,20 @@ export class Hearing {
     }
   }
 
-  /** Closes the microphone. What was heard stays in the log. */
+  /** Closes the microphone when all is in the log that was said until now. After a standstill of the app that is still to come. */
+  finish(): Promise<void> {
+    if (!this.#isOpen) return this.#whenFree
+    if (this.isListening && this.#pace.isBehind) this.#whenFree = this.#catchUp().then(() => this.close())
+    else this.close()
+    this.#isOpen = false
+    return this.#whenFree
+  }
+
+  /** Closes the microphone at once. What was heard stays in the log. */
   close(): void {
-    if (!this.#isOpen) return
+    this.#isOpen = false
+    this.#next = undefined
+    if (!this.#hasEngine) return
     clearTimeout(this.#nextTry)
     const { engine } = this.#tools
     try {
@@ -112,23 +110,71 @@ export class Hearing {
     } catch (error) {
       log.error('Failed to stop capture:', error)
     }
-    this.#isOpen = false
-    engine
-      .off(CAPTURE_EVENTS.AUDIO, this.#hear)
-      .off(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, this.#followDevices)
-      .off(CAPTURE_EVENTS.ERROR, this.#breakOff)
     clearRecordingTags()
-    this.onNews()
+    this.#leaveEngine()
   }
 
   async #open(wishes: EchoCancellationWishes): Promise<void> {
     const { engine, selectCapture } = this.#tools
+    await this.#whenFree
+    // It goes on where the one before has left off.
+    if (this.#hasEngine) return
     const { mode, topology } = await selectCapture(wishes)
     if (!this.#isOpen) throw new Error('The microphone is not wanted any more')
+    this.#takeEngine()
     const { echoCancellationSameDeviceBypass: sameDeviceBypass, echoCancellationStockConfig: stockConfig } = wishes
     engine.configureEchoCancellation(topology === 'native-aec', { sameDeviceBypass, stockConfig })
     this.#listen(mode)
-    engine.watchForModeChanges(() => this.#isOpen)
+    // Whoever has the engine by then follows the devices.
+    engine.watchForModeChanges(() => engine.listenerCount(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED) > 0)
+  }
+
+  #takeEngine(pace = new SoundPace()): void {
+    this.#hasEngine = true
+    this.#pace = pace
+    this.#tools.engine
+      .on(CAPTURE_EVENTS.AUDIO, this.#hear)
+      .on(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, this.#followDevices)
+      .on(CAPTURE_EVENTS.ERROR, this.#breakOff)
+  }
+
+  #leaveEngine(): void {
+    this.#hasEngine = false
+    this.#tools.engine
+      .off(CAPTURE_EVENTS.AUDIO, this.#hear)
+      .off(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, this.#followDevices)
+      .off(CAPTURE_EVENTS.ERROR, this.#breakOff)
+    this.onNews()
+  }
+
+  /** Ends with what was said until the press on the button of the next one, which may be long ago. */
+  #makeWay(next: Hearing, pressedAt: number): Promise<void> {
+    const isFree = this.finish()
+    if (!this.#hasEngine) return isFree
+    this.#next = next
+    this.#wholeMs = this.#pace.heardMs + this.#pace.lateMs - (Date.now() - pressedAt)
+    return isFree
+  }
+
+  /** While the microphone is opened anew, the next one would miss something. */
+  #handOver(next: Hearing): void {
+    this.#leaveEngine()
+    next.#takeEngine(this.#pace)
+    next.#mode = this.#mode
+    next.log.beginTake(this.#mode)
+  }
+
+  /** Resolves when all is heard that was said until now, or when no more comes than is being said. */
+  async #catchUp(): Promise<void> {
+    this.#wholeMs = this.#pace.heardMs + this.#pace.lateMs
+    const isWhole = () => !this.#hasEngine || (!this.#next && this.#pace.heardMs >= this.#wholeMs)
+    let heardMs: number
+    do {
+      heardMs = this.#pace.heardMs
+      // By the time of a turn that took long, the pause would be over already.
+      await nextTurn()
+      for (let ms = 0; ms < CATCH_UP_MS && !isWhole(); ms += LOOK_INTERVAL_MS) await delay(LOOK_INTERVAL_MS)
+    } while (!isWhole() && this.#pace.heardMs - heardMs > 2 * CATCH_UP_MS)
   }
 
   /** Begins another take. */
@@ -143,8 +189,17 @@ export class Hearing {
 
   readonly #hear = (chunk: Buffer): void => {
     this.#nextTry = undefined
-    this.#heardAt = performance.now()
-    this.#heardMs += audioDurationMs(chunk.byteLength, channelsForMode(this.#mode))
+    const next = this.#next
+    const ownMs = next?.isOpen ? Math.max(0, Math.floor(this.#wholeMs - this.#pace.heardMs)) : Infinity
+    const ownBytes = ownMs * sourceAudioBytesPerMs(channelsForMode(this.#mode))
+    if (ownBytes > 0) this.#add(chunk.subarray(0, ownBytes))
+    if (!next || ownBytes >= chunk.byteLength) return
+    this.#handOver(next)
+    next.#hear(chunk.subarray(ownBytes))
+  }
+
+  #add(chunk: Buffer): void {
+    this.#pace.note(audioDurationMs(chunk.byteLength, channelsForMode(this.#mode)))
     this.log.add({ chunk, wallMs: Date.now(), speakerBacklogMs: this.#tools.engine.speakerBacklogMs() })
     this.onNews()
   }

@@ -21,6 +21,7 @@ import type { RecordingDiagnosticsSnapshot } from '../recording/recording-diagno
 import type {
   AudioLevels,
   FailedRecordingStart,
+  PressedRecording,
   RecordingAutoStoppedEvent,
   RecordingEndingEvent,
   RecordingErrorEvent,
@@ -30,8 +31,7 @@ import type {
   RecordingResumption,
   RecordingStartedEvent,
   RecordingTranscriptEvent,
-  UnwantedRecording,
-  WantedRecording
+  UnwantedRecording
 } from '../recording/recording-events.ts'
 import type { RecordingStartRequest, RecordingState } from '../recording/recording-state.ts'
 import type { ApiFetchRequest, ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
@@ -87,7 +87,7 @@ interface InvokeChannels {
 
   'recording:start': (request: RecordingStartRequest) => IpcResult
   /** The user wants to record this meeting, or a note that still gets one. What is said from now on is kept for it. */
-  'recording:hear-ahead': (recording: WantedRecording) => IpcResult
+  'recording:hear-ahead': (recording: PressedRecording) => IpcResult
   /** That note has got its meeting. */
   'recording:meeting-made': (note: { noteId: string; meetingId: string }) => IpcResult
   /** No recording comes of it, and what was said for it is thrown away. */

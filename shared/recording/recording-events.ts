@@ -56,6 +56,11 @@ export interface WantedRecording {
   mode: RecordingMode
 }
 
+export interface PressedRecording extends WantedRecording {
+  /** In milliseconds since the epoch. The main process may stand still, and learn of it later. */
+  pressedAt: number
+}
+
 /** Nothing more is heard for a recording that was not being written down. */
 export interface UnwantedRecording extends Pick<WantedRecording, 'meetingId' | 'meetingTitle'> {
   /** Its user has stopped it, or why it has ended by itself. */

@@ -34,7 +34,7 @@ async function replaceRecording(request: PendingReplacement): Promise<void> {
   // The microphone is free as soon as the main process has read the request to stop. A new note opens at once, and is heard from there.
   if (targetMeetingId === null) start(request)
   else {
-    const next = { meetingId: targetMeetingId, meetingTitle: targetTitle, mode }
+    const next = { meetingId: targetMeetingId, meetingTitle: targetTitle, mode, pressedAt: Date.now() }
     detach(window.desktopBridge.recording.hearAhead(next), 'hear ahead of a recording')
     useActiveRecordingStore
       .getState()

@@ -1,0 +1,36 @@
+/** Sound comes ten times a second. After so long without any, the app or the machine has stood still. */
+const STANDSTILL_MS = 500
+
+/** How much an open microphone has brought, beside the clock. */
+export class SoundPace {
+  #heardMs = 0
+  #heardAt = performance.now()
+  /** When the app last went on after a standstill, how much had been heard before, and how much was to come. */
+  #goneOn = { at: -Infinity, heardMs: 0, lateMs: 0 }
+
+  note(durationMs: number): void {
+    const now = performance.now()
+    if (now - this.#heardAt > STANDSTILL_MS) this.#goneOn = { at: now, heardMs: this.#heardMs, lateMs: this.lateMs }
+    this.#heardAt = now
+    this.#heardMs += durationMs
+  }
+
+  get heardMs(): number {
+    return this.#heardMs
+  }
+
+  /** How much of what was said until now is still to come. */
+  get lateMs(): number {
+    const { at, heardMs, lateMs } = this.#goneOn
+    const sinceMs = this.#heardAt - at
+    const caughtUpMs = this.#heardMs - heardMs
+    // What comes no faster than it is spoken has caught up, or the rest is lost.
+    const restMs = caughtUpMs > 2 * sinceMs ? Math.max(0, lateMs + sinceMs - caughtUpMs) : 0
+    return restMs + performance.now() - this.#heardAt
+  }
+
+  /** Whether that is more than usual, since the app has stood still. */
+  get isBehind(): boolean {
+    return this.lateMs > STANDSTILL_MS
+  }
+}
