@@ -294,10 +294,10 @@ it('waits 30 seconds for a page that reloads, with the sound going on', async ()
 })
 
 it.each([
-  ['in time', 0, 15],
-  ['late, as while the app starts', 300, 315],
-  ['after the clock was set back', -60_000, 15],
-  ['after the clock was set ahead', 3_600_000, 15]
+  ['in time', 0, 40],
+  ['late, as while the app starts', 300, 340],
+  ['after the clock was set back', -60_000, 40],
+  ['after the clock was set ahead', 3_600_000, 40]
 ])('knows when a video began though the page tells of it %s', async (_, sinceFirstFrameMs, ageMs) => {
   vi.useFakeTimers()
   const { sessionId, root } = await start()

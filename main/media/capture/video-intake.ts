@@ -12,8 +12,8 @@ import { requestStop } from './stop-capture.ts'
 const NO_CAPTURE = 'no matching active capture'
 const INVALID_TIMING = 'invalid video timing entry'
 
-/** The least time that a frame takes on its way into the page. What it shows was to be seen so long before it is recorded. */
-const FRAME_AGE_MS = 15
+/** So old, on average, is a change that a frame shows when it is recorded: half the time between two frames, and its way into the page. */
+const FRAME_AGE_MS = 40
 
 /** No message is under way for longer. A greater difference is a clock that was set in between. */
 const MOST_DELAY_MS = 10_000
