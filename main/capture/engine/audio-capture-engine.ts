@@ -184,7 +184,9 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
   #sendNext(): void {
     const next = this.#unsent.shift()
     if (!next || !this.#interleaver) return
-    this.#output?.emitAudio(this.#interleaver.interleave(next.pcm), next.delayMs)
+    const pcm = this.#interleaver.interleave(next.pcm)
+    // A video shows the other side, so its sound is dated by when that was heard.
+    this.#output?.emitAudio(pcm, next.delayMs + this.#interleaver.lagMs)
     this.#systemAudio?.readOn()
   }
 

@@ -10,6 +10,7 @@ import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { app } from '#native/shell/app.ts'
 import { setSystemAudioEnabled } from '../../core/permissions/permission-flags.ts'
 import { setCaptureGain } from '../capture-gain.ts'
+import { subscribeMeetingMediaAudio } from '../meeting-media-audio.ts'
 import { median } from '../medians.ts'
 import { bytesOf, SAMPLE_RATE, samplesOf } from '../../core/sound/pcm16.ts'
 import { replaceRecorders } from '../test-support/replace-recorders.ts'
@@ -19,8 +20,8 @@ import { AudioCaptureEngine } from './audio-capture-engine.ts'
 vi.mock(import('#native/audio/echo/echo-free-microphone.ts'), () => {
   class Microphone {
     readonly hear: (chunk: Buffer) => void
-    constructor(onAudio: (pcm: Buffer) => void) {
-      this.hear = onAudio
+    constructor(onAudio: (pcm: Buffer, delayMs: number) => void) {
+      this.hear = (chunk) => onAudio(chunk, 0)
     }
     hearComputer(chunk: Buffer, onComputer: (pcm: Buffer) => void): void {
       onComputer(chunk)
@@ -138,6 +139,24 @@ describe('two programs that only repeat what they are given', () => {
     }
     expect(longestDelay).toBeLessThan(100)
     expect(missing / (600 * SAMPLE_RATE)).toBeLessThan(0.002)
+  })
+
+  it('have a video’s sound dated by when the other side was heard', async () => {
+    const agesMs: number[] = []
+    const leave = subscribeMeetingMediaAudio(({ arrivalMonotonicNs }) =>
+      agesMs.push(Number(process.hrtime.bigint() - BigInt(arrivalMonotonicNs)) / 1e6)
+    )
+    onTestFinished(leave)
+    // From the second chunk on, 30 ms of the other side always wait.
+    for (const early of [0, 0.03 * SAMPLE_RATE, 0, 0, 0, 0, 0, 0]) {
+      const backlogMs = engine.speakerBacklogMs() + 500
+      await computer.write(timeSignal(0, CHUNK + early, 1))
+      while (engine.speakerBacklogMs() < backlogMs) await nextTurn()
+      await microphone.write(timeSignal(0, CHUNK, 1))
+      await nextChunk()
+    }
+    // A busy machine may take its time between the two looks at the clock, but not each time.
+    expect(Math.abs(Math.min(...agesMs.slice(-5)) - 30)).toBeLessThan(5)
   })
 
   it('stay in step when the app had no time for either', async () => {

@@ -27,6 +27,11 @@ export class Interleaver {
     return Math.round((this.#surplus * BYTES_PER_SAMPLE) / BYTES_PER_MS)
   }
 
+  /** How late the computer's own sound stands beside the microphone's for good. What is later than that catches up. */
+  get lagMs(): number {
+    return (Math.min(this.#alwaysWaiting, RESERVE) * BYTES_PER_SAMPLE) / BYTES_PER_MS
+  }
+
   get #surplus(): number {
     return Math.max(0, this.#systemAudio.length - this.#announced)
   }

@@ -12,7 +12,7 @@ import { requestStop } from './stop-capture.ts'
 const NO_CAPTURE = 'no matching active capture'
 const INVALID_TIMING = 'invalid video timing entry'
 
-/** A frame shows what was to be seen so long before it is recorded: it waits for its turn, and takes its way into the page. */
+/** So old, on average, is a change that a frame shows when it is recorded: half the time between two frames, and its way into the page. */
 const FRAME_AGE_MS = 40
 
 /** No message is under way for longer. A greater difference is a clock that was set in between. */
