@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { recordingService } from '#main/recording/recording-service.ts'
+import { startTranscription } from '#main/windows/menus/menu-actions.ts'
 import { meetingClosedNotifier } from '#main/windows/notices/meeting-closed-notifier.ts'
 import { registerNotificationAdapters } from '#main/windows/notices/notification-adapters.ts'
 import { notificationManager } from '#main/windows/notices/notification-manager.ts'
@@ -226,6 +227,23 @@ it.each<[what: string, happens: (computer: PlayedComputer) => Promise<unknown>, 
   microphone.say('I am the next customer')
   await pass(SECOND)
   expect(computer.transcripts).toEqual(notes)
+})
+
+it('takes the notes of the call in which they were wanted in the tray, long before the page could take them', async () => {
+  const computer = await PlayedComputer.start({ isPageOpen: false })
+  await computer.followMeetings()
+  await computer.setInCall(true)
+  startTranscription()
+  await pass(9 * 60 * SECOND)
+  await computer.openPage()
+  microphone.say('Hello')
+  await pass(SECOND)
+  await computer.setInCall(false)
+  await pass(8 * SECOND)
+  await computer.setInCall(true)
+  microphone.say('I am the next customer')
+  await pass(SECOND)
+  expect(computer.transcripts).toEqual({ 'note-1': ['Hello'] })
 })
 
 it('opens the meeting that was asked for before the page listened, though the call is over by then', async () => {

@@ -30,6 +30,7 @@ import { renderSignedIn } from '../../renderer/app/base/testing/signed-in-page.t
 import { useAuth } from '../../renderer/app/base/session/use-auth.ts'
 import { RecordingReplacementDialog } from '../../renderer/app/features/dock/island/recording-replacement-dialog.tsx'
 import { useRecordingStoreAdapter } from '../../renderer/app/features/dock/widget/use-recording-store-adapter.ts'
+import { MenuBarSync } from '../../renderer/app/features/home/tray/menu-bar-sync.tsx'
 import { useCurrentRouteMeetingId } from '../../renderer/app/features/meeting-records/meeting-route-id.ts'
 import { NotRecordingNotice } from '../../renderer/app/features/meetings/page/local-first/not-recording-notice.tsx'
 import { makeMeetingOf } from '../../renderer/app/features/meetings/page/local-first/provision-draft.ts'
@@ -440,6 +441,7 @@ function createPageRouter(onControls: (controls: Controls) => void, onDock: (doc
           <RecordingReplacementDialog />
           <WaitingRecordingBanner />
           <UpdateListener />
+          <MenuBarSync />
           {meetingId && <MeetingPage key={meetingId} meetingId={meetingId} />}
           {meetingId && <Dock key={`dock ${meetingId}`} meetingId={meetingId} onDock={onDock} />}
         </>
