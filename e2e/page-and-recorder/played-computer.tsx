@@ -30,7 +30,6 @@ import { renderSignedIn } from '../../renderer/app/base/testing/signed-in-page.t
 import { useAuth } from '../../renderer/app/base/session/use-auth.ts'
 import { RecordingReplacementDialog } from '../../renderer/app/features/dock/island/recording-replacement-dialog.tsx'
 import { useRecordingStoreAdapter } from '../../renderer/app/features/dock/widget/use-recording-store-adapter.ts'
-import { MenuBarSync } from '../../renderer/app/features/home/tray/menu-bar-sync.tsx'
 import { useCurrentRouteMeetingId } from '../../renderer/app/features/meeting-records/meeting-route-id.ts'
 import { NotRecordingNotice } from '../../renderer/app/features/meetings/page/local-first/not-recording-notice.tsx'
 import { makeMeetingOf } from '../../renderer/app/features/meetings/page/local-first/provision-draft.ts'
@@ -44,6 +43,7 @@ import { useRecordingIpcListeners } from '../../renderer/app/features/recording/
 import { useNotificationIpcListeners } from '../../renderer/app/features/recording/notices/use-notification-ipc-listeners.ts'
 import { useAdhocRecordingState } from '../../renderer/app/features/recording/starting/use-adhoc-recording-state.ts'
 import { useCreateAdhocMeeting } from '../../renderer/app/features/recording/starting/use-create-adhoc-meeting.ts'
+import { useNoteRequests } from '../../renderer/app/features/recording/starting/use-note-requests.ts'
 import { useStartCalendarEventRecording } from '../../renderer/app/features/recording/starting/use-start-calendar-event-recording.ts'
 import { type ActiveRecording, useActiveRecordingStore } from '../../renderer/app/features/recording/state/active-recording-store.ts'
 import { useOwnRecordingsStore } from '../../renderer/app/features/recording/state/own-recordings-store.ts'
@@ -434,6 +434,7 @@ function createPageRouter(onControls: (controls: Controls) => void, onDock: (doc
       useRecordingIpcListeners(makeMeetingOf)
       useRecordingStoreAdapter()
       useNotificationIpcListeners()
+      useNoteRequests()
       onControls(useControls())
       const meetingId = useCurrentRouteMeetingId()
       return (
@@ -441,7 +442,6 @@ function createPageRouter(onControls: (controls: Controls) => void, onDock: (doc
           <RecordingReplacementDialog />
           <WaitingRecordingBanner />
           <UpdateListener />
-          <MenuBarSync />
           {meetingId && <MeetingPage key={meetingId} meetingId={meetingId} />}
           {meetingId && <Dock key={`dock ${meetingId}`} meetingId={meetingId} onDock={onDock} />}
         </>
