@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { clearStoredSession } from '#main/core/session/stored-session.ts'
 import { recordingService } from '#main/recording/recording-service.ts'
 import { askForNotes } from '#main/windows/ask-for-notes.ts'
 import { startTranscription } from '#main/windows/menus/menu-actions.ts'
@@ -249,6 +250,17 @@ it.each([
   microphone.say('I am the next customer')
   await pass(SECOND)
   expect(computer.transcripts).toEqual({ 'note-1': ['Hello'] })
+})
+
+it('takes no notes for whoever signs in long after somebody who was signed out wanted them', async () => {
+  const computer = await PlayedComputer.start({ isPageOpen: false })
+  clearStoredSession()
+  await computer.setInCall(true)
+  startTranscription()
+  await pass(60 * SECOND)
+  await computer.signInAs('ben')
+  await computer.openPage()
+  expect([computer.path, recordingService.recordings.heard]).toEqual(['/', undefined])
 })
 
 it('opens the meeting that was asked for before the page listened, though the call is over by then', async () => {
