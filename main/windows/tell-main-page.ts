@@ -39,7 +39,8 @@ export async function tellMainPagePatiently<C extends EventChannel>(
   // After a start, a reload or a crash, a page is there long before it listens. It may just have taken the place of one that did.
   const isListening = recordingService.isRendererReady
   if (wasListening && isListening) return
-  if (!isListening) await waitForRendererReady(patience)
+  // Whoever signs in much later need not be who was signed out when this was asked for.
+  if (!isListening) await waitForRendererReady(identity ? patience : forTenSeconds)
   // Somebody else may have signed in meanwhile, or the same user for another organisation.
   if (!identity || isDeepStrictEqual(identity, getIdentity())) tell()
 }
