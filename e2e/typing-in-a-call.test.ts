@@ -109,7 +109,7 @@ it('keeps the first letters for a meeting that was opened and can’t load, thou
   await page.evaluate(() => history.back())
   await page.getByText('Past meetings').waitFor()
   backend.requestTrouble.misbehave()
-  await eventually(() => noteAtBackend(backend, id) === 'Prices')
+  await expect.poll(() => noteAtBackend(backend, id)).toBe('Prices')
 })
 
 it('replaces the words that are selected when the meeting of a new note is made', async () => {

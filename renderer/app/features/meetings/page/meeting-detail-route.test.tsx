@@ -167,7 +167,8 @@ it('does not wait for the live insights of a meeting that is to come', async () 
   meeting = UPCOMING
   answers['/pre_meeting_prep'] = () => answer(200, { status: 'COMPLETED', content: 'Ask for the budget.' })
   open('a')
-  await screen.findByRole('group', { name: 'Meeting content' })
+  const tabs = within(await screen.findByRole('group', { name: 'Meeting content' })).getAllByRole('button')
+  expect(tabs.map(({ textContent }) => textContent)).toEqual(['Notes', 'Meeting prep'])
 })
 
 it('shows a new note’s summary coming also beside live insights', async () => {
