@@ -98,13 +98,17 @@ it('puts what is typed while a note is being opened into it, also when its recor
   await pass(3000)
   press('x')
   expect(document.activeElement).toBe(document.body)
+  // Words wait for that meeting already, which the calendar's list doesn't know yet.
+  const waiting = ask('its meeting')
+  waiting.value = 'Ramps'
+  waiting.blur()
   typeIntoOpened('event')
   for (const key of 'Terms') {
     press(key)
     await pass(3000)
   }
   nameOpened('event', 'its meeting')
-  open('its meeting', 'Terms')
+  open('its meeting', 'Ramps|Terms')
   expect(document.querySelector('textarea')).toBeNull()
 })
 
