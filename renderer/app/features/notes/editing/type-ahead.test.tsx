@@ -13,6 +13,7 @@ import {
   offerKeeper,
   offerNote,
   offerPlace,
+  offerWayToNote,
   returnToNote,
   returnToOpenNote,
   turnToNotes,
@@ -83,9 +84,10 @@ it('puts what is typed while a note is being opened into it, also when its recor
   expect(document.activeElement).toBe(document.body)
   press('x')
   open('fifteenth', 'Shifts|x', '<p>Shifts</p>')
-  // Who types nothing until it is there reads it.
+  // Who types nothing until it is seen reads it.
   typeIntoOpened('read')
   open('read', 'Shifts', '<p>Shifts</p>')
+  await pass(3000)
   press('x')
   expect(document.activeElement).toBe(document.body)
   typeIntoOpened('sixteenth')
@@ -125,6 +127,23 @@ it('shows and keeps what is typed for a note that was opened and has not come, f
   expect([place.contains(field), keep.mock.lastCall]).toMatchObject([true, [{ text: 'D' }]])
   leave()
   dropTypedAhead('late')
+})
+
+it.each(['shows something else', 'is there already'])('begins a line for the first letter also where the page %s', (page) => {
+  const note = new Editor({ element: document.body, extensions: noteSchemaExtensions, content: '<p>Prices</p>' })
+  typeIntoOpened('prepared')
+  let leave = () => {}
+  const show = () => void (leave = offerNote('prepared', note))
+  const withdraw = offerWayToNote('prepared', show)
+  if (page === 'is there already') show()
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'D', bubbles: true }))
+  const field = document.activeElement as HTMLTextAreaElement
+  field.value = 'D'
+  field.dispatchEvent(new Event('input'))
+  expect(note.getText({ blockSeparator: '|' })).toBe('Prices|D')
+  leave()
+  withdraw()
+  note.destroy()
 })
 
 it('gives the keyboard to no note whose page was left, and shows its words again on the way back', () => {

@@ -7,7 +7,7 @@ import { beginLine, hasOwnLine, keepLine, watchForOwnLine } from './own-line.ts'
 const WORDS_AHEAD =
   'block field-sizing-content w-full resize-none bg-transparent text-[0.9375rem] leading-[1.6] outline-none placeholder-shown:sr-only'
 
-/** So long after a meeting's page has come, its user may still not have seen that it shows something else than the note. */
+/** Whoever types so soon after a meeting's page has come began to before they saw what it shows, and means the note. */
 const OPENING_MS = 2000
 
 /** The notes that can be written in now, each by the id of its draft or its meeting. */
@@ -34,7 +34,7 @@ const keepers = new Map<string, (words: WordsAhead | undefined) => void>()
 /** Ends the way back to the note from which the page has turned to something else. */
 let leaving = new AbortController()
 
-/** The note that was just opened and has not come, and since when its page is there. */
+/** The note that was just opened, and since when its page is there. */
 let opened: { noteOf: string; shownAt?: number } | undefined
 
 /**
@@ -50,7 +50,7 @@ export function turnToNotes(...notesOf: unknown[]): void {
   }
 }
 
-/** Whoever opens a note may type at once. One that comes before the first letter gets the keyboard only if it is empty: others are read. */
+/** Whoever opens a note may type at once. Without a letter by then, one with words is only read. */
 export function typeIntoOpened(noteOf: string): void {
   // Its address can change while it opens.
   if (opened?.noteOf === noteOf) return
@@ -182,8 +182,8 @@ export function returnToOpenNote(): boolean {
 export function offerNote(noteOf: string, editor: Editor): () => void {
   notesAtHand.set(noteOf, editor)
   if (opened?.noteOf === noteOf) {
+    opened.shownAt ??= Date.now()
     if (editor.isEmpty && !isTextField(document.activeElement)) fieldFor(noteOf).focus({ preventScroll: true })
-    dropOpened()
   }
   const stopWatching = watchForOwnLine(editor)
   handOver(noteOf)
@@ -235,14 +235,17 @@ function writesFirstLetter(event: KeyboardEvent): boolean {
 function takeFirstLetter(event: KeyboardEvent): void {
   if (!opened || !isOpening(opened)) return dropOpened()
   if (!writesFirstLetter(event) || isTextField(document.activeElement)) return
+  const { noteOf } = opened
+  const field = fieldFor(noteOf)
   // The letter follows the keyboard to where earlier words wait, and gets a line of its own there.
-  const earlier = fieldsAhead.get(opened.noteOf)
-  if (earlier?.value) earlier.setRangeText('\n', earlier.value.length, earlier.value.length, 'end')
-  typeInto(opened.noteOf)
+  if (field.value) field.setRangeText('\n', field.value.length, field.value.length, 'end')
+  field.focus({ preventScroll: true })
+  // Not before the letter is written: a note that is there at once would get it without a line of its own.
+  field.addEventListener('input', () => (notesAtHand.has(noteOf) ? handOver(noteOf) : waysToNotes.get(noteOf)?.()), { once: true })
 }
 
 function isOpening({ noteOf, shownAt }: { noteOf: string; shownAt?: number }): boolean {
-  return placesAhead.has(noteOf) || !shownAt || Date.now() - shownAt <= OPENING_MS
+  return (placesAhead.has(noteOf) && !notesAtHand.has(noteOf)) || !shownAt || Date.now() - shownAt <= OPENING_MS
 }
 
 function dropOpened(): void {
