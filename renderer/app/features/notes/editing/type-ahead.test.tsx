@@ -94,12 +94,6 @@ it('puts what is typed while a note is being opened into it, also when its recor
   for (const key of 'Dates') press(key)
   typeInto('sixteenth')
   open('sixteenth', 'Shifts|Dates', '<p>Shifts</p>')
-  // Its page shows the preparation, which its user has seen by now.
-  typeIntoOpened('seventeenth')
-  offerPlace('seventeenth', document.body)()
-  await pass(3000)
-  press('x')
-  expect(document.activeElement).toBe(document.body)
   // Words wait for that meeting already, which the calendar's list doesn't know yet.
   const waiting = ask('its meeting')
   waiting.value = 'Ramps'
@@ -129,21 +123,31 @@ it('shows and keeps what is typed for a note that was opened and has not come, f
   dropTypedAhead('late')
 })
 
-it.each(['shows something else', 'is there already'])('begins a line for the first letter also where the page %s', (page) => {
+it('begins a line for the first letter also where the note is there already', () => {
   const note = new Editor({ element: document.body, extensions: noteSchemaExtensions, content: '<p>Prices</p>' })
   typeIntoOpened('prepared')
-  let leave = () => {}
-  const show = () => void (leave = offerNote('prepared', note))
-  const withdraw = offerWayToNote('prepared', show)
-  if (page === 'is there already') show()
+  const leave = offerNote('prepared', note)
   document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'D', bubbles: true }))
-  const field = document.activeElement as HTMLTextAreaElement
-  field.value = 'D'
-  field.dispatchEvent(new Event('input'))
+  expect(note.view.hasFocus()).toBe(true)
+  note.commands.insertContent('D')
   expect(note.getText({ blockSeparator: '|' })).toBe('Prices|D')
   leave()
-  withdraw()
   note.destroy()
+})
+
+it('leads to the notes whoever types before the page shows something else, and nobody after that', () => {
+  const press = () => document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'D', bubbles: true }))
+  const show = vi.fn()
+  for (const isSeen of [true, false]) {
+    typeIntoOpened('summarised')
+    if (!isSeen) press()
+    const withdraw = offerWayToNote('summarised', show)
+    if (isSeen) press()
+    expect([show.mock.calls.length, document.activeElement === document.body]).toEqual(isSeen ? [0, true] : [1, false])
+    withdraw()
+    turnToNotes()
+  }
+  dropTypedAhead('summarised')
 })
 
 it('gives the keyboard to no note whose page was left, and shows its words again on the way back', () => {

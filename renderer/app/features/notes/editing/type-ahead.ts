@@ -7,7 +7,7 @@ import { beginLine, hasOwnLine, keepLine, watchForOwnLine } from './own-line.ts'
 const WORDS_AHEAD =
   'block field-sizing-content w-full resize-none bg-transparent text-[0.9375rem] leading-[1.6] outline-none placeholder-shown:sr-only'
 
-/** Whoever types so soon after a meeting's page has come began to before they saw what it shows, and means the note. */
+/** Whoever types so soon after a note has come began to before they saw that it has words. */
 const OPENING_MS = 2000
 
 /** The notes that can be written in now, each by the id of its draft or its meeting. */
@@ -34,8 +34,8 @@ const keepers = new Map<string, (words: WordsAhead | undefined) => void>()
 /** Ends the way back to the note from which the page has turned to something else. */
 let leaving = new AbortController()
 
-/** The note that was just opened, and since when its page is there. */
-let opened: { noteOf: string; shownAt?: number } | undefined
+/** The note that was just opened, and since when it is there. */
+let opened: { noteOf: string; cameAt?: number } | undefined
 
 /**
  * The page changes to one that shows these notes, or none. What was typed for others waits out of the document, where no search that closes
@@ -50,7 +50,7 @@ export function turnToNotes(...notesOf: unknown[]): void {
   }
 }
 
-/** Whoever opens a note may type at once. Without a letter by then, one with words is only read. */
+/** Whoever opens a note may type at once. Who hasn't begun when it is seen reads its words, or whatever else the page shows. */
 export function typeIntoOpened(noteOf: string): void {
   // Its address can change while it opens.
   if (opened?.noteOf === noteOf) return
@@ -129,7 +129,6 @@ export function offerWayToNote(noteOf: string, show: () => void): () => void {
 export function offerPlace(noteOf: string, place: HTMLElement): () => void {
   placesAhead.set(noteOf, place)
   placeField(noteOf)
-  if (opened?.noteOf === noteOf) opened.shownAt ??= Date.now()
   return () => {
     if (placesAhead.get(noteOf) !== place) return
     placesAhead.delete(noteOf)
@@ -182,7 +181,7 @@ export function returnToOpenNote(): boolean {
 export function offerNote(noteOf: string, editor: Editor): () => void {
   notesAtHand.set(noteOf, editor)
   if (opened?.noteOf === noteOf) {
-    opened.shownAt ??= Date.now()
+    opened.cameAt ??= Date.now()
     if (editor.isEmpty && !isTextField(document.activeElement)) fieldFor(noteOf).focus({ preventScroll: true })
   }
   const stopWatching = watchForOwnLine(editor)
@@ -233,19 +232,25 @@ function writesFirstLetter(event: KeyboardEvent): boolean {
 }
 
 function takeFirstLetter(event: KeyboardEvent): void {
-  if (!opened || !isOpening(opened)) return dropOpened()
-  if (!writesFirstLetter(event) || isTextField(document.activeElement)) return
+  if (!opened || !writesFirstLetter(event) || isTextField(document.activeElement)) return
+  if (!isOpening(opened)) return dropOpened()
   const { noteOf } = opened
+  const editor = notesAtHand.get(noteOf)
+  if (editor) {
+    beginLine(editor)
+    keepLine(editor)
+    return focusNote(editor)
+  }
   const field = fieldFor(noteOf)
   // The letter follows the keyboard to where earlier words wait, and gets a line of its own there.
   if (field.value) field.setRangeText('\n', field.value.length, field.value.length, 'end')
   field.focus({ preventScroll: true })
-  // Not before the letter is written: a note that is there at once would get it without a line of its own.
-  field.addEventListener('input', () => (notesAtHand.has(noteOf) ? handOver(noteOf) : waysToNotes.get(noteOf)?.()), { once: true })
+  field.addEventListener('input', () => waysToNotes.get(noteOf)?.(), { once: true })
 }
 
-function isOpening({ noteOf, shownAt }: { noteOf: string; shownAt?: number }): boolean {
-  return (placesAhead.has(noteOf) && !notesAtHand.has(noteOf)) || !shownAt || Date.now() - shownAt <= OPENING_MS
+function isOpening({ noteOf, cameAt = Infinity }: { noteOf: string; cameAt?: number }): boolean {
+  const isElsewhere = waysToNotes.has(noteOf) && !placesAhead.has(noteOf) && !notesAtHand.has(noteOf)
+  return !isElsewhere && Date.now() - cameAt <= OPENING_MS
 }
 
 function dropOpened(): void {
