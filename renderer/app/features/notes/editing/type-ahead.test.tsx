@@ -135,6 +135,23 @@ it('begins a line for the first letter also where the note is there already', ()
   note.destroy()
 })
 
+it('leaves a letter to the menu that it chooses from, before the note is there and after', () => {
+  const note = new Editor({ element: document.body, extensions: noteSchemaExtensions, content: '<p>Prices</p>' })
+  const menu = document.body.appendChild(document.createElement('div'))
+  Object.assign(menu, { role: 'menu', tabIndex: -1 })
+  menu.focus()
+  const press = () => menu.dispatchEvent(new KeyboardEvent('keydown', { key: 'd', bubbles: true }))
+  typeIntoOpened('with a menu')
+  press()
+  const leave = offerNote('with a menu', note)
+  press()
+  expect([document.activeElement, document.querySelector('textarea')]).toEqual([menu, null])
+  expect(note.getText({ blockSeparator: '|' })).toBe('Prices')
+  leave()
+  note.destroy()
+  menu.remove()
+})
+
 it('leads to the notes whoever types before the page shows something else, and nobody after that', () => {
   const press = () => document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'D', bubbles: true }))
   const show = vi.fn()

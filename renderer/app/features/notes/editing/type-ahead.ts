@@ -60,6 +60,11 @@ export function typeIntoOpened(noteOf: string): void {
   addEventListener('keydown', takeFirstLetter, true)
 }
 
+/** Whether this is the note that was opened last, and its page was not left. */
+export function isOpened(noteOf: string): boolean {
+  return opened?.noteOf === noteOf
+}
+
 /** The note that was opened has its meeting now, by whose id it is known from here on. */
 export function nameOpened(earlier: string, noteOf: string): void {
   if (opened?.noteOf === earlier) opened.noteOf = noteOf
@@ -152,7 +157,7 @@ export function offerKeeper(noteOf: string, keep: (words: WordsAhead | undefined
 
 /** Whether a page puts what is typed for a note into it, or is about to. */
 export function isOnPage(noteOf: string): boolean {
-  return keepers.has(noteOf) || notesAtHand.has(noteOf) || opened?.noteOf === noteOf || Boolean(fieldsAhead.get(noteOf)?.isConnected)
+  return keepers.has(noteOf) || notesAtHand.has(noteOf) || isOpened(noteOf) || Boolean(fieldsAhead.get(noteOf)?.isConnected)
 }
 
 /** Puts words that were kept for a note into it, and whatever else was typed for it, while no page shows it. */
@@ -232,7 +237,9 @@ function writesFirstLetter(event: KeyboardEvent): boolean {
 }
 
 function takeFirstLetter(event: KeyboardEvent): void {
-  if (!opened || !writesFirstLetter(event) || isTextField(document.activeElement)) return
+  const { activeElement } = document
+  // In a menu a letter chooses.
+  if (!opened || !writesFirstLetter(event) || isTextField(activeElement) || activeElement?.closest('[role="menu"]')) return
   if (!isOpening(opened)) return dropOpened()
   const { noteOf } = opened
   const editor = notesAtHand.get(noteOf)
