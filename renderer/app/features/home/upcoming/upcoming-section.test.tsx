@@ -87,6 +87,24 @@ it('makes the meeting of an event once, however often it is clicked', async () =
   expect(navigate).toHaveBeenLastCalledWith({ to: '/meetings/$meetingId', params: { meetingId: 'made' }, search })
 })
 
+it('opens the event that was clicked last, also when another one’s meeting is made first or fails', async () => {
+  const answers: ((response: ReturnType<typeof answer>) => void)[] = []
+  const create = () => new Promise<ReturnType<typeof answer>>((reply) => answers.push(reply))
+  const events = ['First', 'Second', 'Third'].map((title) => event(title, '11:00', { meeting_id: null }))
+  show(events, { replies: { _create_meeting_from_event: create } })
+  for (const name of [/First/, /Second/, /Third/]) await userEvent.click(await button(name))
+  await userEvent.keyboard('Pri')
+  answers[0]!(answer(200, { meeting_id: 'first' }))
+  answers[1]!(answer(500, {}))
+  await screen.findByText('Failed to open meeting')
+  await userEvent.keyboard('ces')
+  expect(navigate).not.toHaveBeenCalled()
+  expect(document.activeElement).toMatchObject({ value: 'Prices' })
+  answers[2]!(answer(200, { meeting_id: 'third' }))
+  await waitFor(() => expect(navigate).toHaveBeenCalled())
+  expect(navigate.mock.lastCall).toMatchObject([{ params: { meetingId: 'third' } }])
+})
+
 it('tells of a failure in place of the list, or above what it has', async () => {
   const list = vi.fn(() => answer(500, {}))
   show([], { replies: { _list_events_v2: list } })

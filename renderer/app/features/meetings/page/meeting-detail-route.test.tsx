@@ -10,6 +10,7 @@ import { setFeatureFlagValues } from '../../../base/feature-flags/feature-flag-v
 import type { DesktopSession } from '../../../base/session/desktop-session.ts'
 import { SessionProvider } from '../../../base/session/session-provider.tsx'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
+import * as patience from '../../../base/time/use-has-lasted.ts'
 import { wait } from '../../../base/time/wait.ts'
 import * as liveInsights from '../../live-insights/use-meeting-assist.ts'
 import { DEFAULT_SUMMARY_TEMPLATE_ID } from '../../meeting-records/summary-view.ts'
@@ -19,7 +20,7 @@ import { useActiveRecordingStore } from '../../recording/state/active-recording-
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
 import { useSummaryGenerationStore } from '../../recording/summaries/summary-generation-store.ts'
 import { validateMeetingSearch } from '../meeting-search.ts'
-import { forgetWhatIsTypedAhead, typeInto } from '../../notes/editing/type-ahead.ts'
+import { forgetWhatIsTypedAhead, typeInto, typeIntoOpened } from '../../notes/editing/type-ahead.ts'
 import { useMeetingTabPreferenceStore } from '../tabs/meeting-tab-preferences.ts'
 import { pressForDraft } from './local-first/provision-draft.ts'
 import { MeetingDetailRoute } from './meeting-detail-route.tsx'
@@ -160,6 +161,16 @@ it('shows the other tabs when live insights do not answer', async () => {
   expect(tabs.map(({ textContent }) => textContent)).toEqual(['Summary', 'Notes'])
 })
 
+it('does not wait for the live insights of a meeting that is to come', async () => {
+  vi.spyOn(liveInsights, 'useMeetingAssist').mockReturnValue(undefined)
+  vi.spyOn(patience, 'useHasLasted').mockReturnValue(false)
+  meeting = UPCOMING
+  answers['/pre_meeting_prep'] = () => answer(200, { status: 'COMPLETED', content: 'Ask for the budget.' })
+  open('a')
+  const tabs = within(await screen.findByRole('group', { name: 'Meeting content' })).getAllByRole('button')
+  expect(tabs.map(({ textContent }) => textContent)).toEqual(['Notes', 'Meeting prep'])
+})
+
 it('shows a new note’s summary coming also beside live insights', async () => {
   vi.spyOn(liveInsights, 'useMeetingAssist').mockReturnValue({ status: 'ready' } as ReturnType<typeof liveInsights.useMeetingAssist>)
   const { history } = open(newNote())
@@ -255,6 +266,27 @@ it('shows what is typed for a meeting that cannot be loaded yet, under the hands
   delete answers['meetings/_list']
   await screen.findByText('notes of a', {}, { timeout: 5000 })
   expect(isInPlace()).toEqual([true, true])
+})
+
+it('leads to the notes whoever types before it is known which tab shows, and leaves a summary that is seen', async () => {
+  useMeetingTabPreferenceStore.getState().rememberTab('acme:ann', 'summary')
+  views = [{ id: 'summary', template_id: DEFAULT_SUMMARY_TEMPLATE_ID, content: 'Text', current_history_id: '1' }]
+  typeIntoOpened('a')
+  open('a')
+  await screen.findByText('summary of a')
+  await userEvent.keyboard('x')
+  expect([document.activeElement, screen.queryByText('notes of a')]).toEqual([document.body, null])
+
+  let answerLate!: () => void
+  const late = new Promise<ApiFetchResponse>((resolve) => (answerLate = () => resolve(answer(200, views))))
+  answers['views/_list'] = () => late
+  typeIntoOpened('b')
+  open('b')
+  await screen.findByText('Loading meeting notes')
+  await userEvent.keyboard('Prices')
+  answerLate()
+  await screen.findByText('notes of b')
+  expect(document.activeElement).toMatchObject({ value: 'Prices' })
 })
 
 it('leaves whoever writes for a new meeting with their words, also when the backend is slow to list it', async () => {
