@@ -4,7 +4,8 @@ import { connect, createServer } from 'node:net'
 import { homedir } from 'node:os'
 
 // Whoever has another home has another app.
-const home = createHash('sha256').update(`${homedir()} ${process.env.XDG_CONFIG_HOME}`).digest('hex').slice(0, 12)
+const { XDG_CONFIG_HOME: settingsFolder = '' } = process.env
+const home = createHash('sha256').update(`${homedir()} ${settingsFolder}`).digest('hex').slice(0, 12)
 const address = process.platform === 'win32' ? String.raw`\\.\pipe\kiroa-npm-start-${home}` : `dist/npm-start-${home}.sock`
 
 /**

@@ -1,8 +1,11 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { recordingService } from '#main/recording/recording-service.ts'
+import { askForNotes } from '#main/windows/ask-for-notes.ts'
+import { startTranscription } from '#main/windows/menus/menu-actions.ts'
 import { meetingClosedNotifier } from '#main/windows/notices/meeting-closed-notifier.ts'
 import { registerNotificationAdapters } from '#main/windows/notices/notification-adapters.ts'
 import { notificationManager } from '#main/windows/notices/notification-manager.ts'
+import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { pass, PlayedComputer } from './played-computer.tsx'
 import { microphone } from './scripted-microphone.ts'
 import { notices } from './scripted-notices.ts'
@@ -226,6 +229,26 @@ it.each<[what: string, happens: (computer: PlayedComputer) => Promise<unknown>, 
   microphone.say('I am the next customer')
   await pass(SECOND)
   expect(computer.transcripts).toEqual(notes)
+})
+
+it.each([
+  ['in the tray or a menu', startTranscription],
+  ['on the nub', () => void askForNotes(IPC_CHANNELS.RECORDING_NUB_CREATE_NOTE)]
+])('takes the notes of the call in which they were wanted %s, long before the page could take them', async (_, press) => {
+  const computer = await PlayedComputer.start({ isPageOpen: false })
+  await computer.followMeetings()
+  await computer.setInCall(true)
+  press()
+  await pass(9 * 60 * SECOND)
+  await computer.openPage()
+  microphone.say('Hello')
+  await pass(SECOND)
+  await computer.setInCall(false)
+  await pass(8 * SECOND)
+  await computer.setInCall(true)
+  microphone.say('I am the next customer')
+  await pass(SECOND)
+  expect(computer.transcripts).toEqual({ 'note-1': ['Hello'] })
 })
 
 it('opens the meeting that was asked for before the page listened, though the call is over by then', async () => {

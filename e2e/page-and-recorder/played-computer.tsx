@@ -43,6 +43,7 @@ import { useRecordingIpcListeners } from '../../renderer/app/features/recording/
 import { useNotificationIpcListeners } from '../../renderer/app/features/recording/notices/use-notification-ipc-listeners.ts'
 import { useAdhocRecordingState } from '../../renderer/app/features/recording/starting/use-adhoc-recording-state.ts'
 import { useCreateAdhocMeeting } from '../../renderer/app/features/recording/starting/use-create-adhoc-meeting.ts'
+import { useNoteRequests } from '../../renderer/app/features/recording/starting/use-note-requests.ts'
 import { useStartCalendarEventRecording } from '../../renderer/app/features/recording/starting/use-start-calendar-event-recording.ts'
 import { type ActiveRecording, useActiveRecordingStore } from '../../renderer/app/features/recording/state/active-recording-store.ts'
 import { useOwnRecordingsStore } from '../../renderer/app/features/recording/state/own-recordings-store.ts'
@@ -433,6 +434,7 @@ function createPageRouter(onControls: (controls: Controls) => void, onDock: (doc
       useRecordingIpcListeners(makeMeetingOf)
       useRecordingStoreAdapter()
       useNotificationIpcListeners()
+      useNoteRequests()
       onControls(useControls())
       const meetingId = useCurrentRouteMeetingId()
       return (

@@ -132,7 +132,7 @@ export class DesktopApp extends EventEmitter<AppEvents> {
       case 'appData':
         if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support')
         if (process.platform === 'win32') return process.env.APPDATA ?? join(homedir(), 'AppData', 'Roaming')
-        return process.env.XDG_CONFIG_HOME ?? join(homedir(), '.config')
+        return process.env.XDG_CONFIG_HOME || join(homedir(), '.config')
       case 'userData':
         return join(this.getPath('appData'), this.name)
       case 'logs':

@@ -1,8 +1,8 @@
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { expect, it } from 'vitest'
-import { app } from '#native/shell/app.ts'
+import { isAbsolute, join } from 'node:path'
+import { expect, it, vi } from 'vitest'
+import { app, DesktopApp } from '#native/shell/app.ts'
 import { applyAppIdentity, PROMOTED_APP_ID, resolveIsolatedUserDataDirName, resolveProductName } from './app-identity.ts'
 import { resolveBuiltUpdateChannel, resolveEffectiveUpdateChannel, resolveUpdaterFeedChannel } from './update-channel.ts'
 
@@ -41,4 +41,10 @@ it('keeps the data of other builds apart from the released one', () => {
   expect(existsSync(app.getPath('userData'))).toBe(true)
   process.title = title
   rmSync(appData, { recursive: true })
+})
+
+it('keeps no data in the current folder where the one for settings is set to nothing', () => {
+  vi.stubEnv('XDG_CONFIG_HOME', '')
+  expect(isAbsolute(new DesktopApp().getPath('userData'))).toBe(true)
+  vi.unstubAllEnvs()
 })

@@ -7,7 +7,7 @@ import { app } from '#native/shell/app.ts'
 import { dock } from '#native/shell/dock.ts'
 import type { MenuItem } from '#native/shell/menus/menu-item.ts'
 import { showMessageBox } from '#native/shell/message-box.ts'
-import { tellMainPage } from '../tell-main-page.ts'
+import { askForNotes } from '../ask-for-notes.ts'
 import { UpdateService } from '../updates/update-service.ts'
 import { buildAppMenu } from './app-menu.ts'
 import { installDockMenu } from './dock-menu.ts'
@@ -18,7 +18,7 @@ const { host, window } = vi.hoisted(() => ({ host: { platform: 'darwin' }, windo
 vi.mock('#native/host/host-platform.ts', () => ({ hostPlatform: () => host.platform }))
 vi.mock('#native/shell/app-window.ts', async (original) => ({ ...(await original()), focusedWindow: () => window }))
 vi.mock('#native/shell/message-box.ts', () => ({ showMessageBox: vi.fn() }))
-vi.mock('../tell-main-page.ts', () => ({ tellMainPage: vi.fn(async () => {}) }))
+vi.mock('../ask-for-notes.ts', () => ({ askForNotes: vi.fn(async () => {}) }))
 app.setPath('userData', mkdtempSync(join(tmpdir(), 'menus-')))
 
 const names = (items: readonly MenuItem[] = []): string => items.map(({ label, role }) => label ?? role ?? '|').join(' ')
@@ -50,7 +50,7 @@ it('starts a meeting from the dock, once the page listens', () => {
   installDockMenu()
   expect(names(dock.menu)).toBe('New meeting Settings | Check for updates… Restart Kiroa')
   dock.menu[0]!.click!()
-  expect(tellMainPage).toHaveBeenCalledWith('menu-bar:start-transcription')
+  expect(askForNotes).toHaveBeenCalledWith('menu-bar:start-transcription')
 })
 
 it('takes the first whole task argument of a command line', () => {

@@ -2,6 +2,7 @@ import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { detach } from '../../core/detach.ts'
 import { getMainWindow } from '../../core/main-window/current-main-window.ts'
 import { showMainWindow } from '../../core/main-window/main-window.ts'
+import { askForNotes } from '../ask-for-notes.ts'
 import { tellMainPage } from '../tell-main-page.ts'
 import { checkForUpdatesInteractively } from '../updates/interactive-check.ts'
 
@@ -12,7 +13,7 @@ export function openSettings(): void {
 }
 
 export function startTranscription(): void {
-  detach(tellMainPage(IPC_CHANNELS.MENU_BAR_START_TRANSCRIPTION), 'start a transcription')
+  detach(askForNotes(IPC_CHANNELS.MENU_BAR_START_TRANSCRIPTION), 'start a transcription')
 }
 
 export function checkForUpdates(): void {

@@ -9,11 +9,11 @@ import { detach } from '../../core/detach.ts'
 import { logger } from '../../core/log/logger.ts'
 import { hasStoredToken } from '../../core/session/stored-session.ts'
 import { isExternalUrlAllowed } from '../../core/shell/url-allow-lists.ts'
+import { askForNotes } from '../ask-for-notes.ts'
 import { tellMainPagePatiently } from '../tell-main-page.ts'
 import { isMainPageSeen } from './main-page-in-sight.ts'
 import { NotificationGate } from './notification-gate.ts'
 import { NotificationWindowManager } from './notification-window-manager.ts'
-import { patienceOf } from './patience.ts'
 
 const log = logger.child({ service: 'NotificationManager' })
 
@@ -171,7 +171,7 @@ export class NotificationManagerImpl {
   }
 
   async #handleNavigate(click: NotificationClick): Promise<void> {
-    const { meetingUrl, meetingId, variant } = click.action.params ?? {}
+    const { meetingUrl, meetingId, variant, action } = click.action.params ?? {}
     // The call waits for nobody, the main window's page least of all.
     if (meetingUrl && isExternalUrlAllowed(meetingUrl)) {
       // The program that the link opens takes the microphone, which must not raise a second prompt.
@@ -179,7 +179,9 @@ export class NotificationManagerImpl {
       open(meetingUrl, 'meeting')
     }
     try {
-      await tellMainPagePatiently(patienceOf(click.action), IPC_CHANNELS.NOTIFICATION_CLICKED, click)
+      if (action?.startsWith('start_')) await askForNotes(IPC_CHANNELS.NOTIFICATION_CLICKED, click)
+      // What only opens a page is never too late.
+      else await tellMainPagePatiently(() => () => {}, IPC_CHANNELS.NOTIFICATION_CLICKED, click)
     } catch (error) {
       log.error('Renderer not ready, skipping navigation', error)
     }

@@ -12,6 +12,7 @@ import { AUTH_EVENTS, authEmitter } from '../../core/session/auth-events.ts'
 import { hasStoredToken } from '../../core/session/stored-session.ts'
 import { RECORDING_SERVICE_EVENTS } from '../../recording/recording-broadcaster.ts'
 import { recordingService } from '../../recording/recording-service.ts'
+import { askForNotes } from '../ask-for-notes.ts'
 import { isLiveWindow } from '../auxiliary/auxiliary-window.ts'
 import { AuxiliaryWindowListeners } from '../auxiliary/auxiliary-window-listeners.ts'
 import { tellMainPage } from '../tell-main-page.ts'
@@ -111,7 +112,7 @@ export class RecordingNubService {
         .on(IPC_CHANNELS.RECORDING_NUB_OPEN_MEETING, () => this.#openMeeting())
         .on(IPC_CHANNELS.RECORDING_NUB_OPEN_KIROA, () => detach(showMainWindow(), 'show the main window'))
         .on(IPC_CHANNELS.RECORDING_NUB_STOP_RECORDING, () => this.#stopRecording())
-        .on(IPC_CHANNELS.RECORDING_NUB_CREATE_NOTE, () => detach(tellMainPage(IPC_CHANNELS.RECORDING_NUB_CREATE_NOTE), 'start a new note'))
+        .on(IPC_CHANNELS.RECORDING_NUB_CREATE_NOTE, () => detach(askForNotes(IPC_CHANNELS.RECORDING_NUB_CREATE_NOTE), 'start a new note'))
         .onPayload(IPC_CHANNELS.RECORDING_NUB_TRANSCRIPT_HOVER, recordingNubTranscriptHoverSchema, (hover) => this.#noteHover(hover))
         .on(IPC_CHANNELS.RECORDING_NUB_VIDEO_CONTROL, () => this.#openPicker({ auto: false })),
       new AuxiliaryWindowListeners(() => this.#preview.side.window)

@@ -5,6 +5,7 @@ import { useMeetingVideoRecordingCache } from '../../features/media/preference/u
 import { useNotificationAnalyticsListeners } from '../../features/recording/notices/use-notification-analytics-listeners.ts'
 import { useNotificationIpcListeners } from '../../features/recording/notices/use-notification-ipc-listeners.ts'
 import { useEchoCancellationFlagSync } from '../../features/recording/preferences/use-echo-cancellation-flag-sync.ts'
+import { useNoteRequests } from '../../features/recording/starting/use-note-requests.ts'
 import { type MakeMeeting, useRecordingIpcListeners } from '../../features/recording/listening/use-recording-ipc-listeners.ts'
 import { useRecordingPreferenceSync } from '../../features/recording/preferences/use-recording-preference-sync.ts'
 import { usePreferencesSync } from '../../base/preferences/use-preferences-sync.ts'
@@ -19,6 +20,7 @@ const makeMeeting: MakeMeeting = async (...note) =>
 /** What listens for as long as a user is signed in, whichever page is open. */
 export function useAppListeners(): void {
   useNotificationIpcListeners()
+  useNoteRequests()
   useNotificationAnalyticsListeners()
   useRecordingIpcListeners(makeMeeting)
   useLiveInsightsHost()

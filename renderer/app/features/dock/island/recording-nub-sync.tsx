@@ -1,16 +1,11 @@
 import { useNavigate } from '@tanstack/react-router'
-import { useEffect, useEffectEvent } from 'react'
+import { useEffect } from 'react'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { useDockStore } from '../../dock-state/dock-store.ts'
-import { useCreateAdhocMeeting } from '../../recording/starting/use-create-adhoc-meeting.ts'
 
-/** Does what the user chose on the floating recording nub. */
+/** Opens the recording whose floating nub was pressed. */
 export function RecordingNubSync() {
   const navigate = useNavigate()
-  const { createAndNavigate } = useCreateAdhocMeeting()
-  const createNote = useEffectEvent(() => detach(createAndNavigate(), 'start a new note'))
-
-  useEffect(() => window.desktopBridge.recording.onNubCreateNote(() => createNote()), [])
 
   useEffect(() => {
     async function openTranscript(meetingId: string): Promise<void> {

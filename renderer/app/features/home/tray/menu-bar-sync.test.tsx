@@ -5,9 +5,8 @@ import { answer, signal } from '../../../base/testing/fake-desktop-bridge.ts'
 import { fakeReplies, renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
 import { MenuBarSync } from './menu-bar-sync.tsx'
 
-const { navigate, createAndNavigate } = vi.hoisted(() => ({ navigate: vi.fn(async () => {}), createAndNavigate: vi.fn(async () => {}) }))
+const navigate = vi.hoisted(() => vi.fn(async () => {}))
 vi.mock('@tanstack/react-router', () => ({ useNavigate: () => navigate }))
-vi.mock('../../recording/starting/use-create-adhoc-meeting.ts', () => ({ useCreateAdhocMeeting: () => ({ createAndNavigate }) }))
 afterEach(() => vi.useRealTimers())
 
 const pass = (seconds: number) => act(() => vi.advanceTimersByTimeAsync(seconds * 1000))
@@ -15,7 +14,7 @@ const pass = (seconds: number) => act(() => vi.advanceTimersByTimeAsync(seconds 
 async function openTray(now: string) {
   vi.useFakeTimers({ now: new Date(now) })
   const calendar = { isReachable: true, events: [{ id: 'demo', title: '', location: ' ', starts_at: '2026-12-23T10:00:00Z' }] }
-  const [start, open] = [signal<[]>(), signal<[{ meetingId: string | null }]>()]
+  const open = signal<[{ meetingId: string | null }]>()
   const update = vi.fn<(snapshot: MenuBarSnapshot) => void>()
   const sent = fakeReplies(
     {
@@ -24,22 +23,20 @@ async function openTray(now: string) {
     },
     {
       settings: { getPermissionsStatus: async () => ({ microphone: 'granted' }) },
-      menuBar: { update, onStartTranscription: start.subscribe, onOpenEvent: open.subscribe }
+      menuBar: { update, onOpenEvent: open.subscribe }
     }
   )
   const view = renderSignedIn(<MenuBarSync />)
   await pass(1)
-  return { calendar, start, open, view, snapshot: () => update.mock.lastCall![0], requests: () => sent('_list_events_v2') }
+  return { calendar, open, view, snapshot: () => update.mock.lastCall![0], requests: () => sent('_list_events_v2') }
 }
 
-it('gives the tray the events, does what is chosen there, and empties it at the end', async () => {
-  const { snapshot, start, open, view } = await openTray('2026-12-21T10:00')
+it('gives the tray the events, opens the one that is chosen there, and empties it at the end', async () => {
+  const { snapshot, open, view } = await openTray('2026-12-21T10:00')
   const event = { id: 'demo', title: 'Untitled meeting', startsAt: '2026-12-23T10:00:00Z', endsAt: null, isAllDay: false }
   expect(snapshot()).toEqual({ events: [{ ...event, meetingId: null, location: null, hasVideoLink: false }], canStartTranscription: true })
-  start.send()
   open.send({ meetingId: 'm1' })
   open.send({ meetingId: null })
-  expect(createAndNavigate).toHaveBeenCalledOnce()
   expect(navigate.mock.calls).toEqual([[{ to: '/meetings/$meetingId', params: { meetingId: 'm1' } }], [{ to: '/events' }]])
   view.unmount()
   expect(snapshot()).toEqual({ events: [], canStartTranscription: false })

@@ -4,15 +4,14 @@ import type { CalendarEvent } from '#packages/openapi-client/operations/index.ts
 import type { MenuBarCalendarEvent } from '#shared/windows/menu-bar-snapshot.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
-import { useCreateAdhocMeeting } from '../../recording/starting/use-create-adhoc-meeting.ts'
 import { useRecordingObstacle } from '../../recording/starting/use-recording-obstacle.ts'
 import { eventItemsOf, startOfEvent } from '../upcoming/display-items.ts'
 import { useMyCalendarEvents } from '../upcoming/use-my-calendar-events.ts'
 
-/** Keeps the tray menu up to date and does what is chosen there. */
+/** Keeps the tray menu up to date and opens the events that are chosen there. */
 export function MenuBarSync() {
   useSnapshots()
-  useTrayRequests()
+  useChosenEvents()
   return null
 }
 
@@ -33,14 +32,9 @@ function useSnapshots(): void {
   }, [])
 }
 
-function useTrayRequests(): void {
+function useChosenEvents(): void {
   const navigate = useNavigate()
-  const { createAndNavigate } = useCreateAdhocMeeting()
 
-  useEffect(
-    () => window.desktopBridge.menuBar.onStartTranscription(() => detach(createAndNavigate(), 'start a new note')),
-    [createAndNavigate]
-  )
   useEffect(
     () =>
       window.desktopBridge.menuBar.onOpenEvent(({ meetingId }) =>
