@@ -114,6 +114,8 @@ export class PlayedComputer {
   readonly #listeners = new Map<string, Set<(...values: never[]) => void>>()
   readonly #segmentIds = new Set<string>()
   readonly #messages: (() => void)[] = []
+  /** Whatever the page wants of it waits for this. */
+  #mainProcess: Promise<void> | undefined
   #atMicrophone: App[] = []
   #noteCount = 0
   #router: ReturnType<typeof createPageRouter> | undefined
@@ -160,6 +162,7 @@ export class PlayedComputer {
   async openPage(): Promise<void> {
     const window = this.#window
     const invoke = async (channel: string, ...values: unknown[]) => {
+      await this.#mainProcess
       const reply = await this.#answer(window, channel, values)
       // Each message between the processes is a task of its own.
       return await new Promise((resolve) => setTimeout(resolve, 0, structuredClone(reply)))
@@ -307,6 +310,18 @@ export class PlayedComputer {
   /** The lid is closed for so long: no timer runs, and the clock has moved on afterwards. */
   sleep(ms: number): void {
     vi.setSystemTime(Date.now() + ms)
+  }
+
+  /** The main process does nothing meanwhile: what is said and pressed reaches it afterwards. */
+  async standStill(meanwhile: () => Promise<void>): Promise<void> {
+    let goOn = () => {}
+    this.#mainProcess = new Promise((resolve) => (goOn = resolve))
+    microphone.standStill()
+    await meanwhile()
+    microphone.goOn()
+    goOn()
+    this.#mainProcess = undefined
+    await pass()
   }
 
   #openWindow(): void {

@@ -7,6 +7,8 @@ import type { RecordingNeed } from '#shared/recording/recording-events.ts'
 
 /** So long it takes to say something. */
 const SENTENCE_MS = 3000
+/** So long the app takes to read what was said while it stood still. */
+const CATCH_UP_MS = 300
 
 interface Sentence {
   text: string
@@ -40,6 +42,10 @@ class ScriptedLog {
 interface ScriptedHearing {
   isOpen: boolean
   log: ScriptedLog
+  /** What was said while the app stood still. */
+  unread: Sentence[]
+  isListening: boolean
+  finish(): Promise<void>
   close(): void
 }
 
@@ -69,6 +75,9 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
   #hearing: ScriptedHearing | undefined
   #recording: { windowId: string; hearing: ScriptedHearing | undefined; log: ScriptedLog; heardSince: number } | undefined
   #leavesRest = false
+  #isStandingStill = false
+  /** What was said meanwhile has yet to be read. */
+  #isBehind = false
   #count = 0
 
   /** Everything is there again, for the next test. */
@@ -109,7 +118,18 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
   hear(_wishes: object, log: SoundLog): Hearing {
     if (this.isOpen) throw new Error('The microphone is open already')
     this.openings++
-    const hearing = { isOpen: true, log: log as unknown as ScriptedLog, close: () => void (hearing.isOpen = false) }
+    const hearing: ScriptedHearing = {
+      isOpen: true,
+      log: log as unknown as ScriptedLog,
+      unread: [],
+      isListening: true,
+      finish: async () => {
+        hearing.isOpen = false
+        if (this.#isBehind) await new Promise((resolve) => setTimeout(resolve, CATCH_UP_MS))
+        hearing.isListening = false
+      },
+      close: () => void (hearing.isOpen = hearing.isListening = false)
+    }
     this.#hearing = hearing
     return hearing as unknown as Hearing
   }
@@ -140,7 +160,7 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
 
   async stopRecording({ windowId }: { windowId: string }): Promise<void> {
     if (this.#recording?.windowId !== windowId) return
-    this.#recording.hearing?.close()
+    await this.#recording.hearing?.finish()
     if (this.isSoundRefused) this.emit('provider:error', { type: 'gateway-stream-failed', message: 'Refused', windowId })
     this.#write()
     for (const { log } = this.#recording; this.readingMs && !log.isEmpty && !this.#leavesRest; this.#write())
@@ -160,8 +180,25 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
 
   say(text: string): void {
     if (!this.isOpen || !this.isPluggedIn) return
-    this.#hearing?.log.sentences.push({ text, heardAt: Date.now() })
+    const { log, unread } = this.#hearing!
+    ;(this.#isStandingStill ? unread : log.sentences).push({ text, heardAt: Date.now() })
     this.#write()
+  }
+
+  /** The app reads nothing until it goes on. */
+  standStill(): void {
+    this.#isStandingStill = this.#isBehind = true
+  }
+
+  goOn(): void {
+    this.#isStandingStill = false
+    const hearing = this.#hearing
+    setTimeout(() => {
+      this.#isBehind = false
+      const sentences = hearing?.unread.splice(0) ?? []
+      if (hearing?.isListening) hearing.log.sentences.push(...sentences)
+      this.#write()
+    }, CATCH_UP_MS - 1)
   }
 
   /** A recording goes on without, and writes down later what was said. */

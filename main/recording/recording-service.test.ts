@@ -54,7 +54,7 @@ class ScriptedProvider extends EventEmitter<ProviderEvents> implements Recording
     const close = () => {
       if (hearing.isOpen) this.isHearing = hearing.isOpen = false
     }
-    const hearing = { isOpen: true, close }
+    const hearing = { isOpen: true, close, finish: async () => close() }
     return hearing as unknown as Hearing
   }
 
@@ -566,6 +566,20 @@ it('keeps what is half said when the app quits', async () => {
   startApp()
   service.markRendererReady()
   expect(window.got).toEqual(['realtime-transcript Half'])
+})
+
+it('keeps what was said while the app stood still, and is read only as it quits', async () => {
+  const { hear } = provider
+  provider.hear = (wishes, log) => {
+    const finish = async () => {
+      await new Promise((resolve) => setTimeout(resolve, 50))
+      log.add({ chunk: Buffer.alloc(5000 * 32), wallMs: Date.now(), speakerBacklogMs: 0 })
+    }
+    return Object.assign(hear(wishes, log), { finish })
+  }
+  service.recordings.press({ ...next, meetingId: 'm2' })
+  await service.cleanup()
+  expect(provider.sounds.left().map(({ log }) => log.lengthMs)).toEqual([5000])
 })
 
 it.each(['quit', 'crash'])('writes down after a %s what was said before without a connection, for nobody but its user', async (end) => {

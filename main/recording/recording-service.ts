@@ -215,6 +215,7 @@ export class RecordingService extends RecordingBroadcaster {
   /** Ends everything at once, for the end of the app. What was said and not written down or saved comes back with the next start. */
   async cleanup(): Promise<void> {
     this.emitToAll(RECORDING_SERVICE_EVENTS.CLEANUP)
+    await this.recordings.hearOut()
     this.recordings.writing?.close()
     // With its last breath it brings what is half said, which still belongs to the recording.
     const providerIsOver = this.#parts.provider.cleanup()

@@ -104,7 +104,7 @@ export class Recording {
 
   /** Whether too little was heard for it to be worth anything. */
   get isMistake(): boolean {
-    return !this.#facts.hasBegun && this.sound.lengthMs < SHORTEST_WISH_MS
+    return !this.#facts.hasBegun && !this.hearing?.isListening && this.sound.lengthMs < SHORTEST_WISH_MS
   }
 
   withdrawStart(): void {

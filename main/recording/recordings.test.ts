@@ -27,8 +27,6 @@ let recordings: Recordings
 let account: string
 let need: RecordingNeed | undefined
 let beginning: number
-/** Whether the app has just stood still, so that a Stop waits for what was said meanwhile. */
-let isBehind: boolean
 /** What the page was told, each with the seconds since the beginning. */
 let told: string[]
 /** What is being written down, and how it is written. */
@@ -45,7 +43,6 @@ beforeEach(() => {
   told = []
   account = 'ann'
   need = 'connection'
-  isBehind = false
   detection = new FakeDetection()
   calls = new Calls(detection, async () => need !== 'microphone')
   work = { write: async () => writing as Writing, finish: async () => {} }
@@ -60,7 +57,7 @@ beforeEach(() => {
   const provider = {
     hasMicrophone: async () => need !== 'microphone',
     findNeed: async () => need,
-    hear: () => ({ isOpen: true, isBehind, catchUp: () => delay(SECOND), close: () => {} }),
+    hear: () => ({ isOpen: true, finish: async () => {}, close: () => {} }),
     isRecordingActive: () => true,
     leaveRest: () => {},
     sounds: { begin: () => noise }
@@ -84,7 +81,6 @@ afterEach(() => {
 })
 
 const pass = (duration: number) => vi.advanceTimersByTimeAsync(duration)
-const delay = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 const demo = { meetingId: 'm1', meetingTitle: 'Demo', mode: 'adhoc' as const }
 
@@ -333,17 +329,6 @@ it('writes one recording down at a time, and keeps to the newest wish, in whatev
     await Promise.all(answers)
   }
   expect(wrong).toEqual([])
-})
-
-it('records on when its meeting is pressed again while a Stop still waits for what was said', async () => {
-  isBehind = true
-  const recording = recordings.press(demo)
-  void recordings.stop('m1')
-  await pass(SECOND / 2)
-  expect(recording.end).toBeUndefined()
-  const next = recordings.press(demo)
-  await pass(MINUTE)
-  expect([recordings.heard, next.end]).toEqual([next, undefined])
 })
 
 it('starts nothing any more once the app ends', async () => {

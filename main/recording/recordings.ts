@@ -3,6 +3,7 @@ import type { FailedRecordingStart, RecordingNeed } from '#shared/recording/reco
 import { detach } from '../core/detach.ts'
 import type { RecordedCall } from '../meetings/call/recorded-call.ts'
 import type { GatewayRecordingProvider } from '../transcription/gateway-recording-provider.ts'
+import type { Hearing } from '../transcription/hearing.ts'
 import type { ProviderEvents } from '../transcription/provider-events.ts'
 import { RecordedMeetings } from './recorded-meetings.ts'
 import { RecordingList, type RecordingListParts } from './recording-list.ts'
@@ -31,8 +32,6 @@ export class Recordings extends RecordingList {
   readonly apps = this.#meetings.apps
   /** The user has clicked for a recording, in this call, and the page is about to take it. */
   clicked: RecordedCall | undefined
-  /** Their user has pressed Stop, and what was said until then is still being read. */
-  readonly #stopping = new Set<Recording>()
   readonly #needs: RecordingNeeds
   readonly #writer: RecordingWriter
 
@@ -69,7 +68,6 @@ export class Recordings extends RecordingList {
 
   /** The user has pressed the button that starts this recording. */
   press({ meetingId, meetingTitle, mode }: Press): Recording {
-    this.#endStopped()
     const { clicked } = this
     this.clicked = undefined
     const known = this.find(meetingId)
@@ -120,11 +118,7 @@ export class Recordings extends RecordingList {
     const isMeant = (recording: Recording) => (meetingId === undefined ? !recording.end || recording.writing : recording.isOf(meetingId))
     const stopped = this.all.filter(isMeant)
     const starts = stopped.map(({ start }) => start?.outcome)
-    // All that was said until the press is written down.
-    const behind = stopped.find(({ hearing }) => hearing?.isBehind)
-    for (const recording of stopped) this.#stopping.add(recording)
-    if (behind) await behind.hearing!.catchUp()
-    this.#endStopped()
+    for (const recording of stopped) if (!recording.end) this.#end(recording, 'stop')
     this.#needs.look()
     await Promise.allSettled([...starts, ...stopped.map(({ writing }) => writing?.lastWords)])
   }
@@ -173,7 +167,10 @@ export class Recordings extends RecordingList {
     for (const recording of this.waiting) if (recording.isOf(meetingId)) this.remove(recording)
     // Without sound, its writing down is over.
     const { written } = this
-    if (written?.end && written.isOf(meetingId)) written.sound.clear()
+    if (written?.end && written.isOf(meetingId)) {
+      written.hearing?.close()
+      written.sound.clear()
+    }
     this.#meetings.takeRefusedStart(meetingId)?.sound.clear()
     this.#needs.look()
   }
@@ -200,9 +197,14 @@ export class Recordings extends RecordingList {
     this.#needs.pageGone()
   }
 
+  /** Nothing begins any more. Resolves when all is heard that was said until now. */
+  async hearOut(): Promise<void> {
+    this.isClosed = true
+    for (const { hearing } of this.all) await hearing?.finish()
+  }
+
   /** Nothing begins any more. What waits comes back with the next start of the app. */
   close(): void {
-    this.#endStopped()
     this.isClosed = true
     if (this.heard) this.#meetings.remember(this.heard)
     this.#needs.close()
@@ -221,26 +223,34 @@ export class Recordings extends RecordingList {
     return recording
   }
 
-  #endStopped(): void {
-    for (const recording of this.#stopping) if (!recording.end && this.all.includes(recording)) this.#end(recording, 'stop')
-    this.#stopping.clear()
-  }
-
-  /** Nothing more is heard for it. What was said is written down, now or in its turn. */
+  /** Nothing more that is said is part of it. What was said is written down, now or in its turn. */
   #end(recording: Recording, reason: NonNullable<Recording['end']>): void {
-    const { hearing, writing, sound, facts } = recording
+    const { hearing, writing, facts } = recording
     const wasHeard = hearing?.isOpen === true
     recording.end = reason
     recording.watch?.stop()
-    hearing?.close()
-    const { isMistake } = recording
-    if (!isMistake) this.#meetings.remember(recording)
-    // The app may crash before it is written down.
-    sound.keep()
+    if (hearing) detach(this.#hearLast(recording, hearing), 'hear the last of a recording')
+    if (!recording.isMistake) this.#meetings.remember(recording)
     this.putLast(recording)
-    if (writing) return detach(this.#writer.finish(recording, writing), 'end a recording')
     const { meetingId, meetingTitle } = facts
-    if (meetingId !== null) this.#parts.page.sendToRenderer('recording:unwanted', { meetingId, meetingTitle, reason, wasHeard })
-    if (isMistake || sound.isEmpty) this.remove(recording)
+    if (writing) detach(this.#writer.finish(recording, writing), 'end a recording')
+    else if (meetingId !== null) this.#parts.page.sendToRenderer('recording:unwanted', { meetingId, meetingTitle, reason, wasHeard })
+    this.#keepOrDrop(recording)
+  }
+
+  async #hearLast(recording: Recording, hearing: Hearing): Promise<void> {
+    const isHeard = hearing.finish()
+    if (!hearing.isListening) return
+    await isHeard
+    this.#keepOrDrop(recording)
+    this.#needs.look()
+  }
+
+  /** The app may crash before it is written down. Of too little nothing is made, once all of it is heard. */
+  #keepOrDrop(recording: Recording): void {
+    const { end, writing, sound, hearing, isMistake } = recording
+    if (!end || !this.all.includes(recording)) return
+    sound.keep()
+    if (!writing && (isMistake || (sound.isEmpty && !hearing?.isListening))) this.remove(recording)
   }
 }

@@ -112,9 +112,10 @@ describe('a recording', () => {
     provider.setTranscriptionPath('gateway-deepgram')
     provider.setGatewayLanguagePreference({ mode: 'multilingual' })
     speakerNaming.attribute.mockImplementation(({ track }) => (track === 1 ? 'Jana' : undefined))
-    const { windowId } = await start({ keyterms: ['Kiroa'] })
+    const hearing = hear()
+    const { windowId } = await start({ keyterms: ['Kiroa'], hearing })
     expect(engine.starts).toEqual(['mic-and-speaker'])
-    await expect(start()).rejects.toThrow('Already recording')
+    await expect(start({ hearing })).rejects.toThrow('Already recording')
     const { headers, body } = gateway.sessionRequests[0] ?? {}
     expect(headers).toMatchObject({
       authorization: 'Bearer t1',

@@ -65,9 +65,9 @@ export class GatewayRecordingProvider extends EventEmitter<ProviderEvents> {
     log.info('Initialized (gateway configured: %s)', isGatewayConfigured())
   }
 
-  /** Opens the microphone, which must be closed. What it hears follows what is in the log. */
+  /** Opens the microphone, and ends the hearing before it, if that is not over. What it hears follows what is in the log. */
   hear(wishes: EchoCancellationWishes, sound: SoundLog): Hearing {
-    const hearing = (this.#hearing = new Hearing(this.#tools, wishes, sound))
+    const hearing = (this.#hearing = new Hearing(this.#tools, wishes, sound, this.#hearing))
     hearing.opened.catch((error: unknown) => {
       log.warn('The microphone does not open: %s', messageOf(error, String(error)))
       hearing.close()

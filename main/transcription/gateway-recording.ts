@@ -133,9 +133,10 @@ export class GatewayRecording {
    * Ends the recording as the user wishes: what was heard still goes out, and the last segments come. Without a connection the rest stays in
    * the log.
    */
-  stop(): Promise<void> {
-    this.#hearing?.close()
+  async stop(): Promise<void> {
+    const isHeard = this.#hearing?.finish()
     this.#patience.abort()
+    await isHeard
     return this.#isOver
   }
 
@@ -197,14 +198,14 @@ export class GatewayRecording {
     await nextTurn()
     try {
       const lacked = await this.#sendSound()
-      this.#hearing?.close()
+      await this.#hearing?.finish()
       const isComplete = await this.#awaitLastSegments()
       if (lacked !== 'microphone') return this.#tellOfStop({ isComplete: isComplete || lacked !== undefined })
       this.#reports.reconnectFailed(lacked)
       this.#reports.ended(lacked)
     } catch (error) {
       log.error('No other stream would do better: %s', messageOf(error, String(error)))
-      this.#hearing?.close()
+      await this.#hearing?.finish()
       // The rest waits for a gateway that takes it.
       if (isForSound(error)) while (this.#log.sentMs > 0) this.#log.takeSent()
       this.streams.closeStream()
@@ -217,8 +218,10 @@ export class GatewayRecording {
     for (;;) {
       const { isEmpty, take, sentMs } = this.#log
       const { isLost } = this.streams
-      if (isEmpty && !this.#hearing?.isOpen) return undefined
-      if (isEmpty && !this.#hearing?.isListening && !isLost) return 'microphone'
+      if (isEmpty && !this.#hearing?.isListening) {
+        if (!this.#hearing?.isOpen) return undefined
+        if (!isLost) return 'microphone'
+      }
       if (isLost) {
         if (!(await this.#reconnect())) return 'connection'
       } else if (this.#leavesRest && sentMs === 0) return undefined

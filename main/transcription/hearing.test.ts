@@ -11,16 +11,17 @@ import { Hearing } from './hearing.ts'
 import { SoundFiles } from './sound-files.ts'
 
 /** Hears what a shell script records in place of a microphone. */
-async function hear(script: string): Promise<Hearing> {
+async function open(script: string) {
   const folder = mkdtempSync(join(tmpdir(), 'hearing-'))
   app.setPath('userData', folder)
   replaceProgram('parec', script)
   const selectCapture = () => Promise.resolve({ mode: 'mic-and-speaker' as const, topology: 'standard' as const })
   const wishes = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
   const tools = { engine: new AudioCaptureEngine(() => 'unavailable'), selectCapture }
-  const hearing = new Hearing(tools, wishes, new SoundFiles(() => folder).begin({}))
+  const hear = (earlier?: Hearing) => new Hearing(tools, wishes, new SoundFiles(() => folder).begin({}), earlier)
+  const hearing = hear()
   await hearing.opened
-  return hearing
+  return { hear, hearing }
 }
 
 function standStill(ms: number): void {
@@ -29,7 +30,7 @@ function standStill(ms: number): void {
 
 it('opens no microphone after it was closed, though the last one broke off while the app was busy', async () => {
   const starts = join(mkdtempSync(join(tmpdir(), 'starts-')), 'starts')
-  const hearing = await hear(`echo start >> ${starts}; sleep 0.2; head -c 3200 /dev/zero`)
+  const { hearing } = await open(`echo start >> ${starts}; sleep 0.2; head -c 3200 /dev/zero`)
   // Until the recorder has written and ended.
   standStill(500)
   await delay(200)
@@ -38,19 +39,27 @@ it('opens no microphone after it was closed, though the last one broke off while
   expect(readFileSync(starts, 'utf8')).toBe('start\n')
 })
 
-it('knows that what was said while the app stood still is yet to come, and when it has', async () => {
+it('hears what was said while the app stood still, and leaves the open microphone to the next one after that', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'standstill-'))
-  const [begin, end] = [join(folder, 'begin'), join(folder, 'end')]
+  const [starts, begin, end] = ['starts', 'begin', 'end'].map((name) => join(folder, name)) as [string, string, string]
   const speak = 'head -c 3200 /dev/zero; sleep 0.1'
-  const hearing = await hear(`until [ -e ${begin} ]; do ${speak}; done; head -c 48000 /dev/zero; touch ${end}; while :; do ${speak}; done`)
-  await eventually(() => expect(hearing.log.lengthMs > 300 && !hearing.isBehind).toBe(true))
+  const pile = `until [ -e ${begin} ]; do ${speak}; done; head -c 48000 /dev/zero; touch ${end}`
+  const { hear, hearing } = await open(`echo start >> ${starts}; ${pile}; while :; do ${speak}; done`)
+  await eventually(() => expect(hearing.log.lengthMs).toBeGreaterThan(300))
   const before = hearing.log.lengthMs
   writeFileSync(begin, '')
   // However long the recorder takes on a busy machine.
-  do standStill(1000)
+  do standStill(2000)
   while (!existsSync(end))
-  expect(hearing.isBehind).toBe(true)
-  await hearing.catchUp()
-  hearing.close()
+  const finished = hearing.finish()
+  // Whoever presses Stop twice, or another meeting's button, cuts nothing off.
+  const next = hear(hearing)
+  expect([hearing.isOpen, hearing.isListening, next.isOpen]).toEqual([false, true, true])
+  await finished
   expect(hearing.log.lengthMs - before).toBeGreaterThanOrEqual(1500)
+  expect(hearing.isListening).toBe(false)
+  await next.opened
+  await eventually(() => expect(next.log.lengthMs).toBeGreaterThan(300))
+  expect([next.mode, readFileSync(starts, 'utf8')]).toEqual([hearing.mode, 'start\n'])
+  next.close()
 })

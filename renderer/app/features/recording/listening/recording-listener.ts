@@ -50,7 +50,7 @@ import {
 } from '../telemetry/transcription-diagnostics.ts'
 import { tellFailure } from '../tell-failure.ts'
 import type { KeytermResolution } from '../keyterms/keyterm-resolution.ts'
-import { stopPress } from '../starting/presses.ts'
+import { isPressedSince, stopPress } from '../starting/presses.ts'
 import { resumeByItself } from '../starting/resume-by-itself.ts'
 import { restoreRecordingState, signalReadyWhenRestored, startSessionIdentityMirror } from './restore-recording.ts'
 
@@ -124,6 +124,7 @@ export class RecordingListener {
       recording.onInterruption((interruptions) => this.#onInterruption(interruptions)),
       recording.onResume((resumption) => this.#resume(resumption)),
       recording.onUnwanted(({ meetingId, meetingTitle }) => {
+        if (isPressedSince(meetingId)) return
         stopPress(meetingId)
         this.#tellIfReplaced({ meetingId, meetingTitle })
         const { meetingId: shownId, currentWindowId } = store()

@@ -28,18 +28,34 @@ export interface PressedStart extends WantedRecording {
 
 /** Only the newest counts. */
 let newest: Press | undefined
+/** What the main process has yet to hear of the newest. */
+let untold: WantedRecording | undefined
 
 /** From now on this meeting is heard and counts as starting. */
 export function beginPress({ action, isUnasked, isOver = false, ...recording }: PressedStart): Press {
   const { meetingId, meetingTitle: title } = recording
   // A recording that had to wait is heard since it was pressed. Its call may have ended meanwhile, or somebody has stopped it.
   const hasWaited = useRecordingReplacementStore.getState().pending?.targetMeetingId === meetingId
-  if (!isUnasked && !hasWaited) detach(window.desktopBridge.recording.hearAhead(recording), 'hear ahead of a recording')
+  if (!isUnasked && !hasWaited) detach(hearAhead(recording), 'hear ahead of a recording')
   if (!isOver) useActiveRecordingStore.getState().setStarting({ meetingId, title, startedAt: Date.now(), action })
   // A start that is still under way for this meeting serves this press, too.
   newest = pressOn(meetingId) ?? { meetingId, isOver }
   newest.isOver = isOver
   return newest
+}
+
+async function hearAhead(recording: WantedRecording): Promise<void> {
+  untold = recording
+  try {
+    await window.desktopBridge.recording.hearAhead(recording)
+  } finally {
+    if (untold === recording) untold = undefined
+  }
+}
+
+/** Whether the main process does not know yet that this meeting is wanted again: what it says of its end is of the time before. */
+export function isPressedSince(meetingId: string): boolean {
+  return untold !== undefined && pressOn(meetingId) !== undefined
 }
 
 /** What was said for a new note belongs to its meeting from now on, or to the note that takes its place. */
