@@ -4,6 +4,7 @@ import { expect, it, onTestFinished } from 'vitest'
 import { addEvent } from '../backend/team/calendar-events.ts'
 import { pressAndType, pressKeys } from './support/desktop.ts'
 import { useRealFocus, xdotool } from './support/floating-windows.ts'
+import { noteAtBackend } from './support/note-at-backend.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { addLongTalk, openMeeting, planMeeting } from './support/planned-meeting.ts'
 import { eventually } from './support/running-app.ts'
@@ -62,7 +63,7 @@ it('loses no letter from the press that starts a recording, whatever opens meanw
   await dockButton('Resume').waitFor()
 })
 
-it('loses no letter from the click that opens an empty note in a list, and puts none into a note with words', async () => {
+it('loses no letter from the click that opens a note in a list, and begins a line for them where there are words', async () => {
   const [empty, prepared] = ['Empty', 'Prepared', 'Found'].map((title) => {
     const id = planMeeting(backend, title, -60)
     backend.records.of('meeting').change(id, { is_recorded: true, meeting_status: 'ended', ended_at: new Date().toISOString() })
@@ -91,12 +92,24 @@ it('loses no letter from the click that opens an empty note in a list, and puts 
   await press(page.getByText(title, { exact: true }), 'Prices')
   await expect.poll(written).toBe('Prices')
 
-  // Now it has words, and whoever opens it reads them.
   await openHomePage(page)
   await press(page.getByTestId(`meeting-row-${prepared}`), FIRST)
-  await expect.poll(written).toBe(NEXT)
-  await wait(1000)
-  expect(await written()).toBe(NEXT)
+  await expect.poll(written).toMatch(new RegExp(`^${NEXT}\\n+${FIRST}$`))
+})
+
+it('keeps the first letters for a meeting that was opened and can’t load, though its page is left at once', async () => {
+  const id = planMeeting(backend, 'Northmoor: prices', -60)
+  backend.records.of('meeting').change(id, { is_recorded: true, meeting_status: 'ended', ended_at: new Date().toISOString() })
+  await openHomePage(page)
+  const row = page.getByTestId(`meeting-row-${id}`)
+  await row.waitFor()
+  backend.requestTrouble.misbehave({ 'meetings/_list': 'silence' })
+  onTestFinished(() => backend.requestTrouble.misbehave())
+  await press(row, 'Prices')
+  await page.evaluate(() => history.back())
+  await page.getByText('Past meetings').waitFor()
+  backend.requestTrouble.misbehave()
+  await expect.poll(() => noteAtBackend(backend, id)).toBe('Prices')
 })
 
 it('replaces the words that are selected when the meeting of a new note is made', async () => {

@@ -4,7 +4,7 @@ import { initDatadogRum } from '../../base/monitoring/monitoring.ts'
 import { parseMeetingIdFromPathname } from '../../features/meeting-records/meeting-route-id.ts'
 import type { MeetingSearch } from '../../features/meetings/meeting-search.ts'
 import { draftIdOfRoute } from '../../features/notes/drafts/draft-route.ts'
-import { turnToNotes, typeIntoIfEmpty } from '../../features/notes/editing/type-ahead.ts'
+import { turnToNotes, typeIntoOpened } from '../../features/notes/editing/type-ahead.ts'
 import { findRoutePattern } from './route-pattern.ts'
 import { routeTree } from './route-tree.tsx'
 
@@ -42,7 +42,7 @@ router.subscribe('onBeforeNavigate', ({ toLocation, pathChanged }) => {
   // A new note keeps its page when it gets its meeting's address.
   const { draft } = toLocation.search as MeetingSearch
   turnToNotes(noteOf, draft)
-  if (noteOf) typeIntoIfEmpty(noteOf)
+  if (noteOf) typeIntoOpened(noteOf)
 })
 
 setAnalyticsRouteResolver(routePatternFor)

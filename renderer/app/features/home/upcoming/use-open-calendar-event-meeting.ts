@@ -4,7 +4,7 @@ import { translate } from '#packages/i18n/index.ts'
 import { CalendarService } from '#packages/openapi-client/index.ts'
 import { useRunning } from '../../../base/time/use-running.ts'
 import { invalidateMeetingCaches } from '../../meeting-records/meeting-caches.ts'
-import { nameOpened, typeIntoIfEmpty } from '../../notes/editing/type-ahead.ts'
+import { nameOpened, turnToNotes, typeIntoOpened } from '../../notes/editing/type-ahead.ts'
 import { tellFailure } from '../../recording/tell-failure.ts'
 
 /** Opens a calendar event that has no meeting yet, by making one. It tells of its own failure. */
@@ -34,13 +34,14 @@ export function useOpenCalendarEventMeeting() {
   const openMeeting = (eventId: string) =>
     runOpening(async () => {
       try {
-        typeIntoIfEmpty(eventId)
+        typeIntoOpened(eventId)
         const meetingId = await meetingIdOf(eventId)
-        if (!isMounted.current) return
         nameOpened(eventId, meetingId)
+        if (!isMounted.current) return
         await navigate({ to: '/meetings/$meetingId', params: { meetingId }, search: { tab: 'meeting-prep', freshlyCreated: true } })
       } catch (error) {
         if (!isMounted.current) return
+        turnToNotes()
         const title = translate('desktop:home.openFailed', 'Failed to open meeting')
         tellFailure(title, error, translate('desktop:home.pleaseTryAgain', 'Please try again.'))
       }

@@ -10,6 +10,7 @@ import { setFeatureFlagValues } from '../../../base/feature-flags/feature-flag-v
 import type { DesktopSession } from '../../../base/session/desktop-session.ts'
 import { SessionProvider } from '../../../base/session/session-provider.tsx'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
+import * as patience from '../../../base/time/use-has-lasted.ts'
 import { wait } from '../../../base/time/wait.ts'
 import * as liveInsights from '../../live-insights/use-meeting-assist.ts'
 import { DEFAULT_SUMMARY_TEMPLATE_ID } from '../../meeting-records/summary-view.ts'
@@ -158,6 +159,16 @@ it('shows the other tabs when live insights do not answer', async () => {
   open('a')
   const tabs = within(await screen.findByRole('group', { name: 'Meeting content' }, { timeout: 10_000 })).getAllByRole('button')
   expect(tabs.map(({ textContent }) => textContent)).toEqual(['Summary', 'Notes'])
+})
+
+it('does not wait for the live insights of a meeting that is to come', async () => {
+  vi.spyOn(liveInsights, 'useMeetingAssist').mockReturnValue(undefined)
+  vi.spyOn(patience, 'useHasLasted').mockReturnValue(false)
+  meeting = UPCOMING
+  answers['/pre_meeting_prep'] = () => answer(200, { status: 'COMPLETED', content: 'Ask for the budget.' })
+  open('a')
+  const tabs = within(await screen.findByRole('group', { name: 'Meeting content' })).getAllByRole('button')
+  expect(tabs.map(({ textContent }) => textContent)).toEqual(['Notes', 'Meeting prep'])
 })
 
 it('shows a new note’s summary coming also beside live insights', async () => {

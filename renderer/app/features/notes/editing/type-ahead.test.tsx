@@ -13,11 +13,12 @@ import {
   offerKeeper,
   offerNote,
   offerPlace,
+  offerWayToNote,
   returnToNote,
   returnToOpenNote,
   turnToNotes,
   typeInto,
-  typeIntoIfEmpty
+  typeIntoOpened
 } from './type-ahead.ts'
 
 setUpNotesWorld()
@@ -63,7 +64,7 @@ it('has the first Enter for a note that has words begin one line, also before th
   second.destroy()
 })
 
-it('gives what is typed while a note is being opened to an empty one, and to whoever starts its recording meanwhile', async () => {
+it('puts what is typed while a note is being opened into it, also when its recording is started or its meeting made meanwhile', async () => {
   const open = (noteOf: string, text: string, content = '') => {
     const note = new Editor({ element: document.body, extensions: noteSchemaExtensions, content })
     offerNote(noteOf, note)()
@@ -75,52 +76,78 @@ it('gives what is typed while a note is being opened to an empty one, and to who
     const field = document.activeElement
     if (field instanceof HTMLTextAreaElement) field.setRangeText(key, field.value.length, field.value.length, 'end')
   }
-  typeIntoIfEmpty('fourteenth')
+  typeIntoOpened('fourteenth')
   for (const key of 'Prices') press(key)
   open('fourteenth', 'Prices')
-  typeIntoIfEmpty('fifteenth')
+  typeIntoOpened('fifteenth')
   for (const key of [' ', 'Enter', 'Escape', 'Tab', 'ArrowDown']) press(key)
   expect(document.activeElement).toBe(document.body)
   press('x')
-  open('fifteenth', 'Shifts', '<p>Shifts</p>')
-  typeIntoIfEmpty('sixteenth')
-  for (const key of 'Dates') press(key)
-  typeInto('sixteenth')
-  open('sixteenth', 'Shifts|Dates', '<p>Shifts</p>')
-  // Its page shows the preparation, where the next keys belong to the reader.
-  typeIntoIfEmpty('seventeenth')
-  for (const key of 'Ovens') press(key)
+  open('fifteenth', 'Shifts|x', '<p>Shifts</p>')
+  // Who types nothing until it is seen reads it.
+  typeIntoOpened('read')
+  open('read', 'Shifts', '<p>Shifts</p>')
   await pass(3000)
   press('x')
   expect(document.activeElement).toBe(document.body)
-  open('seventeenth', 'Ovens')
-  typeIntoIfEmpty('event')
+  typeIntoOpened('sixteenth')
+  for (const key of 'Dates') press(key)
+  typeInto('sixteenth')
+  open('sixteenth', 'Shifts|Dates', '<p>Shifts</p>')
+  // Words wait for that meeting already, which the calendar's list doesn't know yet.
+  const waiting = ask('its meeting')
+  waiting.value = 'Ramps'
+  waiting.blur()
+  typeIntoOpened('event')
   for (const key of 'Terms') {
     press(key)
-    await pass(1000)
+    await pass(3000)
   }
   nameOpened('event', 'its meeting')
-  open('its meeting', 'Terms')
+  open('its meeting', 'Ramps|Terms')
   expect(document.querySelector('textarea')).toBeNull()
 })
 
-it('shows and keeps what is typed for a note that was opened and is long in coming, and puts it into it', async () => {
-  typeIntoIfEmpty('late')
+it('shows and keeps what is typed for a note that was opened and has not come, from the first letter on', () => {
+  typeIntoOpened('late')
   const place = document.body.appendChild(document.createElement('div'))
   const leave = offerPlace('late', place)
   const keep = vi.fn()
   offerKeeper('late', keep)
   document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'D', bubbles: true }))
   const field = document.activeElement as HTMLTextAreaElement
-  field.value = 'Dates'
-  expect(place.contains(field)).toBe(false)
-  await pass(2500)
-  expect([place.contains(field), document.activeElement === field, keep.mock.lastCall]).toMatchObject([true, true, [{ text: 'Dates' }]])
-  const note = new Editor({ element: document.body, extensions: noteSchemaExtensions, content: '<p>Prices</p>' })
-  offerNote('late', note)()
-  expect(note.getText({ blockSeparator: '|' })).toBe('Prices|Dates')
-  note.destroy()
+  field.value = 'D'
+  field.dispatchEvent(new Event('input'))
+  expect([place.contains(field), keep.mock.lastCall]).toMatchObject([true, [{ text: 'D' }]])
   leave()
+  dropTypedAhead('late')
+})
+
+it('begins a line for the first letter also where the note is there already', () => {
+  const note = new Editor({ element: document.body, extensions: noteSchemaExtensions, content: '<p>Prices</p>' })
+  typeIntoOpened('prepared')
+  const leave = offerNote('prepared', note)
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'D', bubbles: true }))
+  expect(note.view.hasFocus()).toBe(true)
+  note.commands.insertContent('D')
+  expect(note.getText({ blockSeparator: '|' })).toBe('Prices|D')
+  leave()
+  note.destroy()
+})
+
+it('leads to the notes whoever types before the page shows something else, and nobody after that', () => {
+  const press = () => document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'D', bubbles: true }))
+  const show = vi.fn()
+  for (const isSeen of [true, false]) {
+    typeIntoOpened('summarised')
+    if (!isSeen) press()
+    const withdraw = offerWayToNote('summarised', show)
+    if (isSeen) press()
+    expect([show.mock.calls.length, document.activeElement === document.body]).toEqual(isSeen ? [0, true] : [1, false])
+    withdraw()
+    turnToNotes()
+  }
+  dropTypedAhead('summarised')
 })
 
 it('gives the keyboard to no note whose page was left, and shows its words again on the way back', () => {

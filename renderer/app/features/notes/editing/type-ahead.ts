@@ -7,7 +7,7 @@ import { beginLine, hasOwnLine, keepLine, watchForOwnLine } from './own-line.ts'
 const WORDS_AHEAD =
   'block field-sizing-content w-full resize-none bg-transparent text-[0.9375rem] leading-[1.6] outline-none placeholder-shown:sr-only'
 
-/** By then a page that was opened shows its note, or a place for it, unless it shows something else of the meeting. */
+/** Whoever types so soon after a note has come began to before they saw that it has words. */
 const OPENING_MS = 2000
 
 /** The notes that can be written in now, each by the id of its draft or its meeting. */
@@ -34,8 +34,8 @@ const keepers = new Map<string, (words: WordsAhead | undefined) => void>()
 /** Ends the way back to the note from which the page has turned to something else. */
 let leaving = new AbortController()
 
-/** The note that was just opened, since when its page has a place for it, and what takes the keys from the first letter until it shows. */
-let opened: { noteOf: string; at: number; placedAt?: number; field?: HTMLTextAreaElement } | undefined
+/** The note that was just opened, and since when it is there. */
+let opened: { noteOf: string; cameAt?: number } | undefined
 
 /**
  * The page changes to one that shows these notes, or none. What was typed for others waits out of the document, where no search that closes
@@ -50,19 +50,29 @@ export function turnToNotes(...notesOf: unknown[]): void {
   }
 }
 
-/** Whoever opens a note may type at once if it is empty, since the caret will be there. Any other is only read at first. */
-export function typeIntoIfEmpty(noteOf: string): void {
+/** Whoever opens a note may type at once. Who hasn't begun when it is seen reads its words, or whatever else the page shows. */
+export function typeIntoOpened(noteOf: string): void {
   // Its address can change while it opens.
-  if (opened?.noteOf === noteOf && isOpening(opened)) return
+  if (opened?.noteOf === noteOf) return
   dropOpened()
   if (notesAtHand.has(noteOf)) return
-  opened = { noteOf, at: Date.now() }
+  opened = { noteOf }
   addEventListener('keydown', takeFirstLetter, true)
 }
 
 /** The note that was opened has its meeting now, by whose id it is known from here on. */
 export function nameOpened(earlier: string, noteOf: string): void {
-  if (opened?.noteOf === earlier) Object.assign(opened, { noteOf, at: Date.now() })
+  if (opened?.noteOf === earlier) opened.noteOf = noteOf
+  const field = fieldsAhead.get(earlier)
+  if (!field) return
+  fieldsAhead.delete(earlier)
+  const known = fieldsAhead.get(noteOf)
+  if (known) {
+    field.id = known.id
+    field.setRangeText(`${known.value}\n`, 0, 0, 'preserve')
+    known.remove()
+  }
+  assignField(noteOf, field)
 }
 
 /**
@@ -119,10 +129,6 @@ export function offerWayToNote(noteOf: string, show: () => void): () => void {
 export function offerPlace(noteOf: string, place: HTMLElement): () => void {
   placesAhead.set(noteOf, place)
   placeField(noteOf)
-  if (opened?.noteOf === noteOf && !opened.placedAt) {
-    opened.placedAt = Date.now()
-    setTimeout(showLetters, OPENING_MS)
-  }
   return () => {
     if (placesAhead.get(noteOf) !== place) return
     placesAhead.delete(noteOf)
@@ -175,11 +181,8 @@ export function returnToOpenNote(): boolean {
 export function offerNote(noteOf: string, editor: Editor): () => void {
   notesAtHand.set(noteOf, editor)
   if (opened?.noteOf === noteOf) {
-    if (editor.isEmpty) {
-      const field = fieldFor(noteOf)
-      if (!isTextField(document.activeElement)) field.focus({ preventScroll: true })
-    }
-    dropOpened()
+    opened.cameAt ??= Date.now()
+    if (editor.isEmpty && !isTextField(document.activeElement)) fieldFor(noteOf).focus({ preventScroll: true })
   }
   const stopWatching = watchForOwnLine(editor)
   handOver(noteOf)
@@ -212,18 +215,14 @@ export function forgetWhatIsTypedAhead(): void {
 }
 
 function fieldFor(noteOf: string): HTMLTextAreaElement {
-  const known = fieldsAhead.get(noteOf)
-  if (known) {
-    placeField(noteOf)
-    return known
-  }
-  // Its user may have opened it just now, and type already.
-  const typed = opened?.noteOf === noteOf ? opened.field : undefined
-  if (typed) opened = undefined
-  const field = typed ?? keyField()
+  const field = fieldsAhead.get(noteOf) ?? assignField(noteOf, keyField())
+  placeField(noteOf)
+  return field
+}
+
+function assignField(noteOf: string, field: HTMLTextAreaElement): HTMLTextAreaElement {
   field.addEventListener('input', () => keepWords(noteOf))
   fieldsAhead.set(noteOf, field)
-  placeField(noteOf)
   return field
 }
 
@@ -233,45 +232,29 @@ function writesFirstLetter(event: KeyboardEvent): boolean {
 }
 
 function takeFirstLetter(event: KeyboardEvent): void {
-  if (!opened || !isOpening(opened)) return giveKeysBack()
-  if (!writesFirstLetter(event)) return
-  // A slow backend may still have to make the meeting, and its writer goes on meanwhile.
-  opened.at = Date.now()
-  if (opened.field || isTextField(document.activeElement)) return
-  // The letter follows the keyboard to where earlier words wait, and gets a line of its own there.
-  const earlier = fieldsAhead.get(opened.noteOf)
-  if (earlier?.value) earlier.setRangeText('\n', earlier.value.length, earlier.value.length, 'end')
-  const field = earlier ?? keyField()
-  if (!earlier) {
-    opened.field = field
-    field.addEventListener('input', showLetters)
-  }
-  field.focus({ preventScroll: true })
-}
-
-/** A note that is long in coming gets what is typed for it, whatever it holds, and until then that is seen and kept. */
-function showLetters(): void {
-  if (!opened?.field?.value || !opened.placedAt || Date.now() - opened.placedAt < OPENING_MS) return
+  if (!opened || !writesFirstLetter(event) || isTextField(document.activeElement)) return
+  if (!isOpening(opened)) return dropOpened()
   const { noteOf } = opened
-  if (!placesAhead.has(noteOf)) return
-  fieldFor(noteOf)
-  keepWords(noteOf)
-  waysToNotes.get(noteOf)?.()
+  const editor = notesAtHand.get(noteOf)
+  if (editor) {
+    beginLine(editor)
+    keepLine(editor)
+    return focusNote(editor)
+  }
+  const field = fieldFor(noteOf)
+  // The letter follows the keyboard to where earlier words wait, and gets a line of its own there.
+  if (field.value) field.setRangeText('\n', field.value.length, field.value.length, 'end')
+  field.focus({ preventScroll: true })
+  field.addEventListener('input', () => waysToNotes.get(noteOf)?.(), { once: true })
 }
 
-function isOpening({ noteOf, at }: { noteOf: string; at: number }): boolean {
-  return placesAhead.has(noteOf) || Date.now() - at <= OPENING_MS
-}
-
-/** The page shows something else of the meeting, and what was typed for the note by then waits for that. */
-function giveKeysBack(): void {
-  removeEventListener('keydown', takeFirstLetter, true)
-  opened?.field?.blur()
+function isOpening({ noteOf, cameAt = Infinity }: { noteOf: string; cameAt?: number }): boolean {
+  const isElsewhere = waysToNotes.has(noteOf) && !placesAhead.has(noteOf) && !notesAtHand.has(noteOf)
+  return !isElsewhere && Date.now() - cameAt <= OPENING_MS
 }
 
 function dropOpened(): void {
-  giveKeysBack()
-  opened?.field?.remove()
+  removeEventListener('keydown', takeFirstLetter, true)
   opened = undefined
 }
 

@@ -4,7 +4,7 @@ import { expect, it, onTestFinished } from 'vitest'
 import { noteSchemaExtensions } from '#packages/editor/schema/note-schema.ts'
 import { pass, setUpNotesWorld } from '../testing/notes-world.ts'
 import { SignedIn } from '../testing/signed-in.tsx'
-import { forgetWhatIsTypedAhead, offerNote, typeInto, typeIntoIfEmpty } from './type-ahead.ts'
+import { forgetWhatIsTypedAhead, offerNote, typeInto, typeIntoOpened } from './type-ahead.ts'
 import { useWordsOnDevice } from './words-on-device.ts'
 
 const world = setUpNotesWorld()
@@ -65,7 +65,7 @@ it('adds to the words that were kept what is typed right after the meeting was o
   let close = await open('m')
   await type('m', 'Prices')
   leave(close)
-  typeIntoIfEmpty('m')
+  typeIntoOpened('m')
   close = await open('m')
   document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'D', bubbles: true }))
   const field = document.activeElement as HTMLTextAreaElement

@@ -65,6 +65,8 @@ export function useMeetingContent(meeting: Meeting, noteId: string | undefined, 
     /** It is too early to say which tab opens. */
     isPending: summary.isSummaryAvailabilityStillPending || isPrepPending,
     isPastMeeting,
+    /** They come with a recording: a meeting that nobody has recorded has some only if somebody does so now. */
+    canHaveLiveInsights: meeting.is_recorded === true || Boolean(meeting.origin_platform) || state === 'current',
     summary,
     prep: { ...prep, isPending: isPrepPending, query: prepQuery, setIsGenerating: setIsPrepGenerating }
   }

@@ -13,7 +13,8 @@ import { useWriting } from '../use-writing.ts'
 import type { MeetingContent } from './use-meeting-content.ts'
 
 /** The tab that a meeting shows. Every choice is remembered, and what is remembered is preferred, so the choice needs no state here. */
-export function useTabChoice(meetingId: string, { tabs, isPending, summary }: MeetingContent, requestedTab: MeetingTab | undefined) {
+export function useTabChoice(meetingId: string, content: MeetingContent, requestedTab: MeetingTab | undefined) {
+  const { tabs, isPending, summary } = content
   const [rememberedTab, rememberTab] = useRememberedTab()
   const selectedTab = getPreferredMeetingTab(tabs, requestedTab, rememberedTab)
   useEffect(() => {
@@ -53,7 +54,7 @@ export function useTabChoice(meetingId: string, { tabs, isPending, summary }: Me
   return {
     assist,
     /** Live insights come before the other tabs, and would push them away from under the pointer. */
-    areLiveInsightsAwaited: knownAssist === undefined,
+    areLiveInsightsAwaited: content.canHaveLiveInsights && knownAssist === undefined,
     tabs: assist ? recordingContent.tabs : tabs,
     value,
     choose,
