@@ -40,15 +40,15 @@ nlp.plugin({
 const TERMS = { terms: { implicit: true, root: true, tags: true } }
 const SUM = '(#Money|#Value|#Currency|thousand|million|grand|k)+'
 const OF_MONEY = '(#Money|#Currency|thousand|million|grand|k|/^[0-9.,]+k$/)'
-/** Sums of which nobody says that they are money. */
-const BARE_SUMS = ['#Value+ (a|per) (month|year)', '(under|below|above) #Value+$']
+/** Sums of which nobody says that they are money. With no end to their figures, a row of thousands would be read anew from each. */
+const BARE_SUMS = ['#Value{1,20} (a|per) (month|year)', '(under|below|above) #Value+$']
 const DATES = [
   'not? (before|after|until) the? (#Feast|#Month)',
   '(in|within) (a|#Value) #Duration',
   '(the|this|next)? week after next',
   '(the|this|next)? (end|middle|beginning) of (the|this|next)? #Date+',
   '(next|this) (#Date|morning|afternoon|evening)+',
-  '#Ordinal+ of #Month',
+  '#Ordinal of #Month',
   // Lower ones count other things: "on the second floor".
   '(on|for|until|by|before|after) the (#Ordinal && !first && !second && !third)',
   '#Month the? #Value?',

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
-import { applyUpdate, Doc, encodeStateAsUpdate, XmlText, type XmlElement } from 'yjs'
+import { applyUpdate, Doc, encodeStateAsUpdate, XmlElement, XmlText } from 'yjs'
 import { NOTE_FRAGMENT, noteContentToText, readNoteContent, type NoteContent } from '#packages/editor/schema/index.ts'
 import { rejectSuggestion } from '../crm/suggestions.ts'
 import { sentencesIn } from '../language/sentences.ts'
@@ -13,6 +13,7 @@ import { placeOf, point, writeCitedView } from './cited-view.ts'
 import { addMeeting, noteOfMeeting } from './new-meeting.ts'
 import { prepare } from './prepare-meeting.ts'
 import { transcriptOf } from './transcript.ts'
+import { typedViewOf } from './typed-notes.ts'
 import { writeSummary } from './write-summary.ts'
 
 let records: Records
@@ -44,6 +45,12 @@ function open(meeting: MeetingRecord, name: string) {
 
 const textsWith = (doc: Doc, words: string) =>
   doc.getXmlFragment(NOTE_FRAGMENT).createTreeWalker((part) => part instanceof XmlText && String(part).includes(words)) as Iterable<XmlText>
+
+function paragraph(words: string): XmlElement {
+  const line = new XmlElement('paragraph')
+  line.insert(0, [new XmlText(words)])
+  return line
+}
 
 function meetingAt(starts_at: string): MeetingRecord {
   const { account_id_list, invitee_contact_id_list } = past
@@ -93,6 +100,15 @@ it('replaces a summary that is open, and takes nothing that was said for markup'
   expect(text).toMatch(/From the notes[^]*18k approved/)
   expect(references).toHaveLength(citations.length)
   expect(nodes.flatMap(({ marks = [] }) => marks.map(({ type }) => type))).not.toContain('italic')
+})
+
+it('quotes each line of the notes as it stands there: long ones in one piece, and with a dash or a number before it', () => {
+  const pasted = 'They want 25 seats by March - or none. '.repeat(400).trim()
+  const lines = [pasted, '- 5 percent', '+ 2 seats', '1. Ida signs', '3.5 million']
+  const call = addMeeting(records, stableId('mara'), { title: 'A call' })
+  openViewDocument(records, typedViewOf(records, call.id)!.id).doc.getXmlFragment(NOTE_FRAGMENT).push(lines.map(paragraph))
+  writeSummary(records, call)
+  expect(open(call, 'Summary').text.split(/\s*\n/)).toEqual(['From the notes', ...lines])
 })
 
 it('leaves a line that somebody has changed its source, also when nothing else quotes that any more', () => {

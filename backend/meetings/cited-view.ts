@@ -45,9 +45,13 @@ export function section(heading: string, items: string[]): string[] {
   return items.length > 0 ? [`## ${heading}`, items.map((item) => `- ${item}`).join('\n')] : []
 }
 
+/** Nobody says a sentence of so many signs. Of one that a program has sent, the transcript has the rest. */
+const MAX_QUOTE_LENGTH = 20_000
+
 /** A sentence as an item of a list, with the question that it answers and the reply to its own. */
 export function point(said: Sentence): string {
-  const spoken = quotedWith(said).map(({ speaker, text }) => `**${plain(speaker ?? 'The other side')}:** ${plain(capitalised(text))}`)
+  const quote = (text: string) => plain(text.slice(0, MAX_QUOTE_LENGTH))
+  const spoken = quotedWith(said).map(({ speaker, text }) => `**${quote(speaker ?? 'The other side')}:** ${quote(capitalised(text))}`)
   return spoken.join(' – ')
 }
 
@@ -70,10 +74,11 @@ function quotedWith(said: Sentence): Said[] {
   return [contextOf(said), said, said.reply].flatMap((one) => one ?? [])
 }
 
-/** People's own words as Markdown that shows just those: no emphasis, link, tag or reference comes of them. */
+/** People's own words as Markdown that shows just those: no list, emphasis, link, tag or reference comes of them. */
 export function plain(text: string): string {
   return text
     .replaceAll(/\s+/g, ' ')
     .replaceAll(/\[(\d+)\]/g, '($1)')
     .replaceAll(/[\\`*_~[\]<>#]/g, '\\$&')
+    .replace(/^(\d*)([-+.)])(?!\w)/, '$1\\$2')
 }

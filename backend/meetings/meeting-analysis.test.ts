@@ -1,6 +1,7 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
 import * as Y from 'yjs'
 import { openViewDocument } from '../notes/view-content.ts'
+import { readViewLines } from '../notes/view-lines.ts'
 import { Records } from '../storage/records.ts'
 import { seedTeam } from '../team/seed-team.ts'
 import { stableId } from '../team/stable-id.ts'
@@ -88,3 +89,23 @@ it('writes a summary of thousands of lines, and writes it anew, without holding 
   typed.doc.getXmlFragment('default').delete(0, 5000)
   expect(written().length).toBe(10_000)
 }, 60_000)
+
+it('quotes a line without end from the notes, and the beginning of such a sentence', async () => {
+  const records = await Records.open()
+  const meeting = addMeeting(records, stableId('mara'), { title: 'A call' })
+  const typed = openViewDocument(records, typedViewOf(records, meeting.id)!.id)
+  const line = new Y.XmlElement('paragraph')
+  const endless = '<div>'.repeat(20_000)
+  line.insert(0, [new Y.XmlText(endless)])
+  typed.doc.getXmlFragment('default').insert(0, [line])
+  const said = { text: `We need ${endless}`, speaker: 'Ida', speaker_user_id: null, start_timestamp: new Date().toISOString() }
+  records.of('transcript_sentence').put({ id: 'r/1', meeting_id: meeting.id, ...said })
+  const before = process.cpuUsage()
+  writeSummary(records, meeting)
+  writeSummary(records, meeting)
+  // On a quiet machine it takes about a second. It was minutes.
+  expect(process.cpuUsage(before).user / 1e6).toBeLessThan(30)
+  const view = records.of('note_view').find(({ note_id, is_default }) => note_id === noteOfMeeting(records, meeting.id)?.id && !is_default)!
+  const [summary, notes] = readViewLines(records, view.id).join('').split('From the notes')
+  expect([summary?.slice(0, 27), notes]).toEqual(['Key pointsIda: We need<div>', endless])
+})

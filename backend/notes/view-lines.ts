@@ -2,10 +2,13 @@ import { noteContentToText, type NoteContent } from '#packages/editor/schema/ind
 import type { Records } from '../storage/records.ts'
 import { readViewNote } from './view-content.ts'
 
-/** The words of a view without their markup, a line for each paragraph, item or row of a table. */
+/** What is longer is cut between its words: Markdown's readers take several times as long for a line of twice the length. */
+const PIECES = /\S[^]{0,19999}(?!\S)|\S[^]{0,19999}/gu
+
+/** The words of a view without their markup, a line for each paragraph, item or row of a table. One without end comes in pieces. */
 export function readViewLines(records: Records, viewId: string): string[] {
   const { content = [] } = readViewNote(records, viewId)
-  return content.flatMap(linesOf).filter(Boolean)
+  return content.flatMap(linesOf).flatMap((line) => line.match(PIECES) ?? [])
 }
 
 function linesOf(block: NoteContent): string[] {

@@ -252,3 +252,38 @@ it('goes on in a list that has been made one of tasks, and knows again what was 
     { type: 'taskItem' }
   ])
 })
+
+it('brings thousands of lines back that were edited late and are gone meanwhile, without holding up everybody else', () => {
+  const item = (index: number) => `- line ${index}`
+  write(`## Many\n\n${Array.from({ length: 5000 }, (_, index) => item(index)).join('\n')}`)
+  const known = Y.encodeStateVector(page)
+  const list = page.getXmlFragment(NOTE_FRAGMENT).get(1) as Y.XmlElement
+  page.transact(() => {
+    for (const line of list.toArray() as Y.XmlElement[]) ((line.get(0) as Y.XmlElement).get(0) as Y.XmlText).insert(0, 'MY ')
+  })
+  writeViewContent(records, viewId, '## Few\n\n- other')
+  const before = process.cpuUsage()
+  openViewDocument(records, viewId).catchUp(Y.encodeStateAsUpdate(page, known), 'page')
+  const { user, system } = process.cpuUsage(before)
+  // On a quiet machine it takes a fraction of a second. It was ten.
+  expect((user + system) / 1e6).toBeLessThan(5)
+  meet()
+  const lines = text().split(', ')
+  expect([lines.length, lines.filter((line) => line.startsWith('MY line')).length]).toEqual([5002, 5000])
+})
+
+it('keeps each of two lines edited late, when one has become what the other was', () => {
+  const known = Y.encodeStateVector(page)
+  write('## Points\n\n- left\n- right')
+  const [left, right] = [find('left')[0], find('right')[0]]
+  const room = openViewDocument(records, viewId)
+  page.transact(() => {
+    right.insert(5, ' MORE')
+    left.delete(0, 4)
+    left.insert(0, 'right')
+  })
+  writeViewContent(records, viewId, '## Points\n\n- other')
+  room.catchUp(Y.encodeStateAsUpdate(page, known), 'page')
+  Y.applyUpdate(page, Y.encodeStateAsUpdate(room.doc))
+  expect(text()).toBe('Points, right, right MORE, other')
+})

@@ -45,6 +45,7 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment, sourceOf: SourceOf 
   }
 
   let lines = linesIn(note)
+  let latestIndex = 0
   let above: Y.XmlElement | undefined
   for (const [place, part] of wanted) {
     const line = standing.get(place) ?? insert(part, above)
@@ -79,15 +80,22 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment, sourceOf: SourceOf 
     if (placeOf(line) !== place) written.set(idOf(line), place)
   }
 
+  /** Where a line stands: most often right behind the one that was looked for last. */
+  function indexOf(line: Y.XmlElement | undefined): number {
+    if (!line) return -1
+    const index = lines.indexOf(line, latestIndex)
+    return (latestIndex = index < 0 ? lines.indexOf(line) : index)
+  }
+
   /** Whether two lines stand below the same heading of the text. People can have put others between them. */
   function isInOneSection(line: Y.XmlElement, other: Y.XmlElement | undefined): boolean {
-    const [from, to] = [lines.indexOf(line), lines.indexOf(other!)].toSorted((a, b) => a - b) as [number, number]
+    const [from, to] = [indexOf(other), indexOf(line)].toSorted((a, b) => a - b) as [number, number]
     return !lines.slice(from + 1, to + 1).some((one) => isHeading(one) && isFromText(one))
   }
 
   function insert(part: Y.XmlElement, above: Y.XmlElement | undefined): Y.XmlElement {
     let behind = above
-    for (let index = lines.indexOf(above!) + 1; index < lines.length; index++) {
+    for (let index = indexOf(above) + 1; index < lines.length; index++) {
       const next = lines[index]!
       const isElsewhere = isHeading(next) || (listOf(behind) && listOf(behind) !== listOf(next))
       if (isFromText(next) || (isElsewhere && !isHeading(part))) break
@@ -98,7 +106,7 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment, sourceOf: SourceOf 
     const list = listOf(behind)
     // What is no item comes behind the whole list.
     const last = list && listOf(line) !== list ? lines.findLast((one) => listOf(one) === list) : behind
-    lines.splice(lines.indexOf(last!) + 1, 0, line)
+    lines.splice(indexOf(last) + 1, 0, line)
     return line
   }
 }
@@ -110,7 +118,11 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment, sourceOf: SourceOf 
 export function bringBack(doc: Y.Doc, former: Uint8Array[], late: Uint8Array): void {
   const note = doc.getXmlFragment(NOTE_FRAGMENT)
   const written = writtenIn(doc)
-  const standing = new Map(linesIn(note).map((line) => [idOf(line), line]))
+  const lines = linesIn(note)
+  const standing = new Map(lines.map((line) => [idOf(line), line]))
+  /** The lines with the same words, the first of them last. */
+  const byWords = new Map<string, Y.XmlElement[]>(lines.map((line) => [wordsOf(line), []]))
+  for (const line of lines.toReversed()) byWords.get(wordsOf(line))!.push(line)
   // A line that a colleague has deleted is still among those written. Of all others, only their last state counts.
   const settled = new Set([...written.keys(), ...standing.keys()])
   for (const before of former.toReversed()) {
@@ -125,9 +137,9 @@ export function bringBack(doc: Y.Doc, former: Uint8Array[], late: Uint8Array): v
       const place = placeOf(line)
       const isTyped = place ? !isAsWritten(line) : !known.has(id)
       if (isTyped && !isBlank(line) && !settled.has(id)) {
-        const moved = place === undefined ? undefined : linesIn(note).find((one) => wordsOf(one) === wordsAt(place))
+        const moved = place === undefined ? undefined : byWords.get(wordsAt(place)!)?.pop()
         // Their numbers stand for something else by now.
-        for (const reference of referencesIn(line)) remove([reference])
+        remove(referencesIn(line))
         standing.set(id, putBehind(note, line, moved ?? above))
         if (place) written.set(id, place)
         if (moved) {
@@ -187,8 +199,7 @@ export function settleReturned(doc: Y.Doc, numbered: Set<string>, change: () => 
 /** An item goes on in the list that stands there. */
 function putBehind(note: Y.XmlFragment, part: Y.XmlElement, behind: Y.XmlElement | undefined): Y.XmlElement {
   const block = listOf(behind) ?? behind
-  const blocks = elementsOf(note)
-  const list = listOf(part) && [block, blocks[blocks.indexOf(block!) + 1]].find((one) => one && isList(one))
+  const list = listOf(part) && (listIn(block) ?? listIn(block ? block.nextSibling : note.firstChild))
   const line = listOf(part) ? asItem(part, list) : part.clone()
   if (list) list.insertAfter(list === block ? behind! : null, [line])
   else note.insertAfter(block ?? null, [listOf(part) ? asList(line) : line])
@@ -202,6 +213,7 @@ function elementsOf(parent: Y.XmlFragment): Y.XmlElement[] {
 
 const isHeading = ({ nodeName }: Y.XmlElement) => nodeName === 'heading'
 const isList = ({ nodeName }: Y.XmlElement) => LISTS.includes(nodeName)
+const listIn = (place: unknown) => (place instanceof Y.XmlElement && isList(place) ? place : undefined)
 const listOf = (line: Y.XmlElement | undefined) => (line?.parent instanceof Y.XmlElement ? line.parent : undefined)
 const linesOf = (block: Y.XmlElement) => (isList(block) ? elementsOf(block) : [block])
 const linesIn = (note: Y.XmlFragment) => elementsOf(note).flatMap(linesOf)
@@ -279,20 +291,14 @@ function isBlank(line: Y.XmlElement): boolean {
   return isText && !partsOf(line).some((part) => part instanceof Y.XmlText && part.length > 0)
 }
 
-/** What stands together goes together: each deletion walks through the whole parent. */
+/** A deletion by its place would walk through the whole parent. */
 function remove(lines: Y.XmlElement[]): void {
-  const isRemoved = new Set<unknown>(lines)
-  for (const parent of new Set(lines.map((line) => line.parent as Y.XmlFragment))) {
-    const parts = parent.toArray()
-    for (let end = parts.length; end > 0;) {
-      let start = end
-      while (isRemoved.has(parts[start - 1])) start--
-      if (start < end) parent.delete(start, end - start)
-      end = start - 1
-    }
-    // No editor can show an empty list.
-    if (parent instanceof Y.XmlElement && parent.length === 0) remove([parent])
-  }
+  lines[0]?.doc?.transact((change) => {
+    for (const line of lines) line._item!.delete(change)
+  })
+  // No editor can show an empty list.
+  const emptied = new Set(lines.flatMap(({ parent }) => (parent instanceof Y.XmlElement && parent.length === 0 ? [parent] : [])))
+  if (emptied.size > 0) remove([...emptied])
 }
 
 function asItem(line: Y.XmlElement, list: Y.XmlElement | undefined): Y.XmlElement {

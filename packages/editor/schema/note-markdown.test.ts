@@ -39,3 +39,10 @@ it('marks headings and lists, whatever number a colleague’s program has given 
     ...['IV. Words', '-4. Words', '1000000000000. Words']
   ])
 })
+
+it('takes no longer for white space without end', () => {
+  const text = `a${' '.repeat(300_000)}b`
+  const start = performance.now()
+  expect(noteContentToMarkdown({ type: 'doc', content: [{ type: 'paragraph', content: [{ type: 'text', text }] }] })).toBe(text)
+  expect(performance.now() - start).toBeLessThan(5000)
+})

@@ -56,10 +56,12 @@ function writable(node: NoteContent, tables = 0): NoteContent {
   return { ...node, attrs, ...(content && { content }) }
 }
 
-/** The white space at the end of a text, but for the space that makes an item of a last "3." or "- [ ]". */
-const CLOSING_SPACE = /(?<!(?:^|\n) *(?:\d+\.|- \[[ x]\]))\s+$/
+/** A last "3." or "- [ ]", of which the space behind it makes an item. */
+const EMPTY_ITEM = /(?:^|\n) *(?:\d+\.|- \[[ x]\])$/
 
 /** A note as Markdown, as the editor exports it. */
 export function noteContentToMarkdown(content: NoteContent): string {
-  return markdown().serialize(writable(content)).trimStart().replace(CLOSING_SPACE, '')
+  const text = markdown().serialize(writable(content)).trimStart()
+  const words = text.trimEnd()
+  return text.slice(0, words.length + Number(EMPTY_ITEM.test(words)))
 }
