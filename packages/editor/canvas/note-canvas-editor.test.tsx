@@ -87,5 +87,5 @@ function Slash(): null {
 it('opens the menu of a slash that has waited for the note', async () => {
   const { props } = unsyncedNote()
   render(<NoteCanvasEditor {...props} hideDragHandle footerContent={<Slash />} />)
-  await screen.findByRole('listbox')
+  expect(await screen.findByRole('listbox')).toBeDefined()
 })
