@@ -32,20 +32,17 @@ it('tells that a change waits for a yes, and loses no word of whoever types on',
 it('leads from page to page, each under its name, and back to the row that was opened', async () => {
   await openHomePage(page)
   await button('Meeting scope: My meetings').focus()
-  const places: { isLast: boolean; isCovered: boolean }[] = []
-  while (!places.at(-1)?.isLast) {
-    await page.keyboard.press('Tab')
-    places.push(
-      await page.evaluate(() => {
-        const dock = document.querySelector('[data-testid=dock-shell]')!
-        const { activeElement: reached } = document
-        const isLast = dock.contains(reached)
-        return { isLast, isCovered: !isLast && reached!.getBoundingClientRect().bottom > dock.getBoundingClientRect().top }
-      })
-    )
+  const dock = page.getByTestId('dock-shell')
+  const isInDock = () => dock.evaluate((shell) => shell.contains(document.activeElement))
+  const isUnderDock = () =>
+    dock.evaluate((shell) => document.activeElement!.getBoundingClientRect().bottom > shell.getBoundingClientRect().top)
+  let places = 0
+  for (await page.keyboard.press('Tab'); !(await isInDock()); await page.keyboard.press('Tab')) {
+    places++
+    // Just after the chat was left, the dock is still as tall as that.
+    await expect.poll(isUnderDock).toBe(false)
   }
-  expect(places.length).toBeGreaterThan(6)
-  expect(places.filter(({ isCovered }) => isCovered)).toEqual([])
+  expect(places).toBeGreaterThan(5)
 
   const name = 'Pellworth Bakeries: pricing'
   await page.getByRole('region', { name: 'Past meetings' }).getByRole('button', { name }).focus()

@@ -41,6 +41,7 @@ it('loses no letter from the press that starts a recording, whatever opens meanw
   }
   // Both keys are for the text, however long the typing has rested.
   type(':')
+  await expect.poll(written).toBe(`${FIRST}${NEXT}:`)
   await page.getByRole('listbox').waitFor()
   pressKeys('Escape')
   await page.getByRole('listbox').waitFor({ state: 'detached' })

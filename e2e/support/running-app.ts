@@ -73,11 +73,14 @@ export class RunningApp {
   /** The main window's page, once it is loaded. */
   async mainPage(): Promise<Page> {
     if (!this.#browser?.isConnected()) this.#browser = await connectToBrowser(join(this.userData, 'browser'))
-    return await eventually(() =>
-      this.#browser!.contexts()
-        .flatMap((context) => context.pages())
-        .find((page) => page.url().includes('/app/index.html'))
-    )
+    const pages = () => this.#browser!.contexts().flatMap((context) => context.pages())
+    try {
+      return await eventually(() => pages().find((page) => page.url().includes('/app/index.html')))
+    } catch (cause) {
+      const addresses = pages().map((page) => page.url())
+      const browser = this.#browser!.isConnected() ? `Its browser shows ${JSON.stringify(addresses)}` : 'Its browser has ended'
+      throw new Error(`The main window has no page. ${browser}. The app said:\n${this.output}`, { cause })
+    }
   }
 
   /** The page of a floating window, by its folder. Of the notices' pages, the one that has a notice. */

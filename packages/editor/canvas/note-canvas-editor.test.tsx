@@ -1,5 +1,6 @@
 import { act, cleanup, render, screen } from '@testing-library/react'
-import { StrictMode } from 'react'
+import { useCurrentEditor } from '@tiptap/react'
+import { StrictMode, useLayoutEffect } from 'react'
 import { afterEach, describe, expect, it, onTestFinished } from 'vitest'
 import { Awareness } from 'y-protocols/awareness'
 import { Doc } from 'yjs'
@@ -74,4 +75,17 @@ describe('the focus, when a note has synced', () => {
     sync()
     expect(await hasFocusAfterFrame()).toBe(isFocused)
   })
+})
+
+/** Types as soon as the note is there, as happens to words that have waited for it. */
+function Slash(): null {
+  const { editor } = useCurrentEditor()
+  useLayoutEffect(() => void editor?.commands.insertContent('/'), [editor])
+  return null
+}
+
+it('opens the menu of a slash that has waited for the note', async () => {
+  const { props } = unsyncedNote()
+  render(<NoteCanvasEditor {...props} hideDragHandle footerContent={<Slash />} />)
+  expect(await screen.findByRole('listbox')).toBeDefined()
 })

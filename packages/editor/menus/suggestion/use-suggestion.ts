@@ -2,7 +2,7 @@ import type { Editor, Range } from '@tiptap/core'
 import { isChangeOrigin } from '@tiptap/extension-collaboration'
 import { PluginKey, type EditorState } from '@tiptap/pm/state'
 import { exitSuggestion, Suggestion, SuggestionPluginKey, type SuggestionOptions, type SuggestionProps } from '@tiptap/suggestion'
-import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useMemo, useState } from 'react'
 import { createStore, useStore } from 'zustand'
 import type { SuggestionItem } from './suggestion-item.ts'
 
@@ -65,7 +65,8 @@ export function useSuggestion<Context>(editor: Editor | null, source: Suggestion
     options: { char, decorationClass, decorationContent, allowSpaces, allowedPrefixes, startOfLine }
   }))
 
-  useEffect(() => {
+  // Words can wait for the note, and are typed into it before it is drawn.
+  useLayoutEffect(() => {
     if (!editor || editor.isDestroyed) return
     const { options, allow } = currentOptions()
     const pluginState = (): { active: boolean; range: Range } | undefined => key.getState(editor.state)
