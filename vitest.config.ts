@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 
 const isTest = '*.test.{ts,tsx}'
@@ -11,6 +12,8 @@ const patience = { testTimeout: 60_000, hookTimeout: 60_000 }
  */
 export default defineConfig({
   test: {
+    // A single worker, as two cores would get, runs all files in the same simulated page, with what the earlier ones leave there.
+    maxWorkers: Math.max(2, availableParallelism() - 1),
     projects: [
       {
         test: {
