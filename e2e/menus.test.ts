@@ -36,8 +36,8 @@ it('is found in the tray with the next meetings once its window is closed, and q
   const { app, page } = await start({ environment: { ...panel.environment, KIROA_PERMISSIONS: '{"microphone":"granted"}' } })
   await app.says('The tray icon is not shown: no panel takes it')
   await panel.appear()
-  await expect.poll(async () => (await panel.labels())[0]).toMatch(/^Ends in /)
-  const [, meeting = ''] = await panel.labels()
+  // An event of the whole day comes before it, and has no times.
+  const meeting = await eventually(async () => (await panel.labels()).find((label) => label.includes(' – ')))
   expect(await panel.property('ToolTip')).toContainEqual(expect.stringMatching(/^Kiroa Desktop Dev · .* · now$/))
   expect(await panel.property('IconPixmap')).toMatchObject([[64, 64, { length: 64 * 64 * 4 }]])
 

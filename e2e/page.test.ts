@@ -179,6 +179,8 @@ it('tells outside services how the page works, but not on what', async () => {
   const isTold = (secret: string, ...services: unknown[][]) => JSON.stringify(services).includes(secret)
   expect(isTold(String(title), events, errorReports, monitoring)).toBe(false)
   expect(isTold('signature', events, errorReports, monitoring)).toBe(false)
-  expect(isTold(id, events, monitoring)).toBe(false)
+  expect(isTold(id, monitoring)).toBe(false)
+  // Some events have a field for their meeting.
+  expect(isTold(`meetings/${id}`, events)).toBe(false)
   expect(await app.quit()).toBe(0)
 })
