@@ -155,7 +155,7 @@ export class Browser {
   async #openNext({ started }: RunningBrowser, request: WindowRequest, awaited: AwaitedWindow): Promise<void> {
     await started
     if (!this.#awaited.has(awaited)) return
-    awaited.messenger = spawn(findBrowserProgram(), this.#arguments(request), { stdio: 'ignore' })
+    awaited.messenger = spawn(...endingWithApp(findBrowserProgram(), this.#arguments(request)), { stdio: 'ignore' })
     awaited.messenger.once('error', (error) => awaited.reject(new Error(`The browser opened no window (${error.message}).`)))
   }
 
@@ -203,6 +203,14 @@ export class Browser {
   #giveUpWindows(why: string): void {
     for (const awaited of [...this.#awaited]) awaited.reject(new Error(why))
   }
+}
+
+/**
+ * When the app crashes, its browser ends. A start that was to hand it a window would then become a browser itself, and take the
+ * window of the app's next start. On Linux the kernel ends it.
+ */
+function endingWithApp(program: string, args: string[]): [program: string, args: string[]] {
+  return process.platform === 'linux' ? ['setpriv', ['--pdeathsig', 'KILL', program, ...args]] : [program, args]
 }
 
 async function end({ process, connection }: RunningBrowser): Promise<void> {
