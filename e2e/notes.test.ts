@@ -6,7 +6,7 @@ import { crashOnceWritten } from './support/crash-once-written.ts'
 import { DefaultBrowser } from './support/default-browser.ts'
 import { addressesOf } from './support/environment-of.ts'
 import { noteAtBackend } from './support/note-at-backend.ts'
-import { openHomePage } from './support/open-home-page.ts'
+import { openHomePage, passVideoQuestion } from './support/open-home-page.ts'
 import { openMeeting } from './support/planned-meeting.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
@@ -96,8 +96,8 @@ it('finds every word again, once, whatever happens while it is typed', async () 
   const signInPage = await browser.tab(`${backend.origin}/desktop-auth`)
   await signInPage.getByRole('radio').first().check()
   await signInPage.getByRole('link', { name: 'Open Kiroa' }).click()
-  await eventually(() => page.evaluate(() => window.desktopBridge.auth.isAuthenticated()))
-  await openHomePage(page)
+  // The page hears of it a moment after the app, and opens the home page then.
+  await passVideoQuestion(page)
   await openNotes(page, meetingId)
   await expectAllOnScreen()
 
