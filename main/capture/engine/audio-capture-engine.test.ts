@@ -127,6 +127,19 @@ describe('a helper program that', () => {
     expect(engine.captureDiagnostics().systemAudio).toMatchObject({ method: 'wasapi-loopback', state: 'active', flowing: true })
   })
 
+  it('ends is heard again only when the next one delivers, although its last sound comes once that has started', async () => {
+    const flag = join(mkdtempSync(join(tmpdir(), 'helper-')), 'has-ended')
+    // Sound that can be heard is held back to be in step with the microphone's.
+    replaceHelper(`[ -e ${flag} ] && exec sleep 60; touch ${flag}; head -c 32000 /dev/urandom; sleep 1; head -c 32000 /dev/urandom; exit 1`)
+    await start('mic-and-speaker')
+    await eventually(() => expect(told).toHaveLength(1))
+    // The app stands still until the next one is due.
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1000)
+    await delay(1500)
+    expect(told).toEqual(['audio-capture-win exited with code 1 mid-recording'])
+    expect(engine.captureDiagnostics().systemAudio).toMatchObject({ state: 'starting' })
+  })
+
   it('ends again and again is started again three times in a recording', async () => {
     replaceHelper('printf x; sleep 0.1; exit 1')
     await start('mic-and-speaker')

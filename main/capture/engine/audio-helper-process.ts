@@ -28,16 +28,19 @@ export class AudioHelperProcess {
   readonly #follow: () => string[]
   readonly #status: SystemAudioStatus
   readonly #onAudio: (pcm: Buffer) => void
+  readonly #onLastAudio: (pcm: Buffer) => void
   #systemAudioProcess: ChildProcess | undefined
   #respawnTimer: NodeJS.Timeout | undefined
   #isStopped = false
 
-  constructor(method: keyof typeof helpers, status: SystemAudioStatus, onAudio: (pcm: Buffer) => void) {
+  /** `onLastAudio` gets what a program has played last, which can come after its end. */
+  constructor(method: keyof typeof helpers, status: SystemAudioStatus, onAudio: (pcm: Buffer) => void, onLastAudio: (pcm: Buffer) => void) {
     this.#method = method
     this.#logLabel = helpers[method].logLabel
     this.#follow = method === 'wasapi-loopback' ? wasapiFollowArgs : () => []
     this.#status = status
     this.#onAudio = onAudio
+    this.#onLastAudio = onLastAudio
   }
 
   get isHeld(): boolean {
@@ -75,9 +78,11 @@ export class AudioHelperProcess {
     const samples = new WholeSamples()
     const program = startAudioHelper(CAPTURE_ARGUMENTS, this.#follow, (chunk) => {
       if (this.#isStopped) return
-      // What it has played last comes after its end, and is no recovery.
-      if (this.isHeld) this.#status.tellRecovery({ method: logLabel, attempt: this.#status.systemAudioRespawns + 1 })
-      this.#onAudio(samples.take(chunk))
+      const pcm = samples.take(chunk)
+      // That is no recovery, also when the next program has started meanwhile.
+      if (this.#systemAudioProcess !== program) return this.#onLastAudio(pcm)
+      this.#status.tellRecovery({ method: logLabel, attempt: this.#status.systemAudioRespawns + 1 })
+      this.#onAudio(pcm)
     })
     this.#systemAudioProcess = program
     program.stderr.on('data', (text: Buffer) => {

@@ -72,14 +72,15 @@ export class SystemAudio {
   }
 
   #startHelper(method: 'screencapturekit' | 'wasapi-loopback'): void {
-    const helper = new AudioHelperProcess(method, this.#tools.status, (pcm) => this.#onSpeakerData(pcm))
+    const { status, onAudio } = this.#tools
+    const helper = new AudioHelperProcess(method, status, (pcm) => this.#onSpeakerData(pcm), onAudio)
     this.#source = helper
     detach(helper.start(), 'start the helper program')
   }
 
   #onSpeakerData(pcm: Buffer): void {
     const { status, onAudio } = this.#tools
-    if (status.state !== 'active' && this.isHeld) {
+    if (status.state !== 'active') {
       status.state = 'active'
       clearTimeout(this.#speakerTimeoutId)
       log.info('Speaker stream active — interleaving mic + speaker')
