@@ -119,6 +119,8 @@ it('lets two people type into one note, and keeps what one of them types offline
   const tomasHome = signedInHome(backend, 1)
   const { page: mara } = await start(signedInHome(backend))
   const meetingId = await beginNote(mara, 'Mara:\nTomas:')
+  // For 200 ms after it gains the focus, the editor takes a caret at the note's top for the browser's doing, and puts it back.
+  await mara.waitForTimeout(200)
   // The room that she makes above her text is still there when he has come.
   await mara.keyboard.press('Control+Home')
   await mara.keyboard.press('Enter')
