@@ -92,7 +92,7 @@ describe('lists', () => {
       operator: 'CONTAINS',
       value: 'tidewell'
     }
-    expect((await ask(ofAccount, 1, 25)).titles).toEqual(['Tidewell Logistics: pilot check-in'])
+    expect((await ask(allOf(recorded, ofAccount), 1, 25)).titles).toEqual(['Tidewell Logistics: pilot check-in'])
   })
 
   it.each([
