@@ -95,11 +95,10 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
     this.#teardowns.forgetWaitingStart()
     this.#echoCancelled?.stopNativeSession()
     this.#microphone?.stop()
-    // What waits of the other side belongs to what the microphone has just delivered.
-    this.#systemAudio?.stop()
     while (this.#unsent.length > 0) this.#sendNext()
     const rest = this.#interleaver?.end()
     if (rest?.length) this.#output?.emitAudio(rest)
+    this.#systemAudio?.stop()
     this.#output?.end()
     this.#microphone = undefined
     this.#interleaver = undefined

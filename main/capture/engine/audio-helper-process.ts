@@ -1,5 +1,5 @@
 import type { ChildProcess } from 'node:child_process'
-import { type AudioHelper, startAudioHelper } from '#native/audio/audio-helper.ts'
+import { startAudioHelper } from '#native/audio/audio-helper.ts'
 import type { SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
 import { detach } from '../../core/detach.ts'
 import { captureMessage } from '../../core/errors/error-reporting.ts'
@@ -9,6 +9,7 @@ import { authorizesLegacyCaptureMethod } from '../capture-selection.ts'
 import { wasapiFollowArgs } from '../followed-app.ts'
 import { log } from './engine-log.ts'
 import type { SystemAudioStatus } from './system-audio-status.ts'
+import { WholeSamples } from './whole-samples.ts'
 
 /** How often a helper program that ends in mid-recording is started again. */
 const MAX_SYSTEM_AUDIO_RESPAWNS = 3
@@ -29,8 +30,6 @@ export class AudioHelperProcess {
   readonly #onAudio: (pcm: Buffer) => void
   readonly #onLastAudio: (pcm: Buffer) => void
   #systemAudioProcess: ChildProcess | undefined
-  /** The latest one. Its sound can still wait when the program has ended. */
-  #helper: AudioHelper | undefined
   #respawnTimer: NodeJS.Timeout | undefined
   #isStopped = false
 
@@ -62,14 +61,12 @@ export class AudioHelperProcess {
     status.tellRefusal({ method: this.#logLabel, permission, message })
   }
 
-  /** The microphone has gone on, so there is room for more. */
+  /** Goes on when so much had come that it had to wait for the microphone. */
   readOn(): void {
-    this.#helper?.readOn()
+    this.#systemAudioProcess?.stdout?.resume()
   }
 
-  /** What still waits comes at once. */
   stop(): void {
-    this.#helper?.end()
     this.#isStopped = true
     clearTimeout(this.#respawnTimer)
     this.#systemAudioProcess?.kill()
@@ -78,16 +75,15 @@ export class AudioHelperProcess {
 
   #spawnSystemAudioHelper(permission: SystemAudioPermissionDetail): void {
     const logLabel = this.#logLabel
-    this.#helper?.end()
-    const helper = startAudioHelper(CAPTURE_ARGUMENTS, this.#follow, (pcm) => {
+    const samples = new WholeSamples()
+    const program = startAudioHelper(CAPTURE_ARGUMENTS, this.#follow, (chunk) => {
       if (this.#isStopped) return
+      const pcm = samples.take(chunk)
       // That is no recovery, also when the next program has started meanwhile.
       if (this.#systemAudioProcess !== program) return this.#onLastAudio(pcm)
       this.#status.tellRecovery({ method: logLabel, attempt: this.#status.systemAudioRespawns + 1 })
       this.#onAudio(pcm)
     })
-    const { program } = helper
-    this.#helper = helper
     this.#systemAudioProcess = program
     program.stderr.on('data', (text: Buffer) => {
       const complaint = text.toString().trim()

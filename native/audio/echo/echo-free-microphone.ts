@@ -11,8 +11,6 @@ const KEPT_PLAYED = 2 ** 17
 const MOST_AHEAD = 1000 * BYTES_PER_MS
 /** Pieces can come late, on a busy machine for a second, but never early. So the earliest of this time tells how far a sound has come. */
 const COMPARED_MS = 2000
-/** The most that is delivered at once. After a standstill there can be a minute of it, and whoever gets it keeps only the newest of too much. */
-const MOST_AT_ONCE = 4000 * BYTES_PER_MS
 /** Something of either sound comes ten times a second. After so long without any, the app or the machine has stood still. */
 const STANDSTILL_MS = 400
 /**
@@ -100,7 +98,8 @@ export class EchoFreeMicrophone {
     const missing = this.#waiting
     const blocks = Math.ceil(this.#heard.length / BLOCK_BYTES) + DELAY
     this.#heard = Buffer.concat([this.#heard], blocks * BLOCK_BYTES)
-    this.#deliver(this.#clean(blocks).subarray(0, missing), 0)
+    const clean = this.#clean(blocks).subarray(0, missing)
+    if (clean.length > 0) this.#onAudio(clean, 0)
   }
 
   /** How many bytes were heard that are still to be delivered. */
@@ -135,7 +134,8 @@ export class EchoFreeMicrophone {
     const ready = Math.min(length, isCatchingUp ? playedTo : Math.max(playedTo, length - LONGEST_PAUSE_MS * BYTES_PER_MS))
     for (let blocks = Math.floor(ready / BLOCK_BYTES); blocks > 0; blocks -= MOST_BLOCKS) {
       if (this.#surplusBlocks === DELAY) this.#begin()
-      this.#deliver(this.#clean(Math.min(blocks, MOST_BLOCKS)), this.#waiting / BYTES_PER_MS)
+      const clean = this.#clean(Math.min(blocks, MOST_BLOCKS))
+      if (clean.length > 0) this.#onAudio(clean, this.#waiting / BYTES_PER_MS)
     }
   }
 
@@ -146,14 +146,7 @@ export class EchoFreeMicrophone {
     const sound = this.#heard.subarray(0, whole)
     this.#heard = this.#heard.subarray(whole)
     this.#heardFrom += whole
-    this.#deliver(sound, this.#heard.length / BYTES_PER_MS)
-  }
-
-  #deliver(sound: Buffer, delayMs: number): void {
-    for (let from = 0, to; from < sound.length; from = to) {
-      to = Math.min(sound.length, from + MOST_AT_ONCE)
-      this.#onAudio(sound.subarray(from, to), delayMs + (sound.length - to) / BYTES_PER_MS)
-    }
+    this.#onAudio(sound, this.#heard.length / BYTES_PER_MS)
   }
 
   /** What was played shortly before is heard in the first block. */
