@@ -21,7 +21,7 @@ let sound: VirtualSound
 /** Starts the helper program. `heard` gives the sound that has come since it was last called. */
 async function capture(follow: () => string[] = () => []): Promise<{ helper: ChildProcess; heard: () => Buffer }> {
   const chunks: Buffer[] = []
-  const helper = startAudioHelper(['--sample-rate', '16000', '--channels', '1'], follow, (chunk) => chunks.push(chunk))
+  const { program: helper } = startAudioHelper(['--sample-rate', '16000', '--channels', '1'], follow, (chunk) => chunks.push(chunk))
   onTestFinished(() => void helper.kill())
   await once(helper.stdout, 'data')
   return { helper, heard: () => Buffer.concat(chunks.splice(0)) }

@@ -95,9 +95,12 @@ export class AudioCaptureEngine extends EventEmitter<CaptureEventMap> {
     this.#teardowns.forgetWaitingStart()
     this.#echoCancelled?.stopNativeSession()
     this.#microphone?.stop()
+    // What the other side said waits for no microphone any more.
+    this.#systemAudio?.readOn()
     while (this.#unsent.length > 0) this.#sendNext()
-    const rest = this.#interleaver?.end()
-    if (rest?.length) this.#output?.emitAudio(rest)
+    for (let rest = this.#interleaver?.end(); rest?.length; rest = this.#interleaver?.end()) {
+      this.#output?.emitAudio(rest, this.speakerBacklogMs())
+    }
     this.#systemAudio?.stop()
     this.#output?.end()
     this.#microphone = undefined

@@ -1,5 +1,5 @@
 import type { ChildProcess } from 'node:child_process'
-import { startAudioHelper } from '#native/audio/audio-helper.ts'
+import { type AudioHelper, startAudioHelper } from '#native/audio/audio-helper.ts'
 import type { SystemAudioPermissionDetail } from '#shared/permissions/permissions-status.ts'
 import { detach } from '../../core/detach.ts'
 import { captureMessage } from '../../core/errors/error-reporting.ts'
@@ -9,7 +9,6 @@ import { authorizesLegacyCaptureMethod } from '../capture-selection.ts'
 import { wasapiFollowArgs } from '../followed-app.ts'
 import { log } from './engine-log.ts'
 import type { SystemAudioStatus } from './system-audio-status.ts'
-import { WholeSamples } from './whole-samples.ts'
 
 /** How often a helper program that ends in mid-recording is started again. */
 const MAX_SYSTEM_AUDIO_RESPAWNS = 3
@@ -30,6 +29,8 @@ export class AudioHelperProcess {
   readonly #onAudio: (pcm: Buffer) => void
   readonly #onLastAudio: (pcm: Buffer) => void
   #systemAudioProcess: ChildProcess | undefined
+  /** The latest one. Its sound can still wait when the program has ended. */
+  #helper: AudioHelper | undefined
   #respawnTimer: NodeJS.Timeout | undefined
   #isStopped = false
 
@@ -61,9 +62,9 @@ export class AudioHelperProcess {
     status.tellRefusal({ method: this.#logLabel, permission, message })
   }
 
-  /** Goes on when so much had come that it had to wait for the microphone. */
+  /** Goes on with what has waited for the microphone. */
   readOn(): void {
-    this.#systemAudioProcess?.stdout?.resume()
+    this.#helper?.readOn()
   }
 
   stop(): void {
@@ -75,15 +76,16 @@ export class AudioHelperProcess {
 
   #spawnSystemAudioHelper(permission: SystemAudioPermissionDetail): void {
     const logLabel = this.#logLabel
-    const samples = new WholeSamples()
-    const program = startAudioHelper(CAPTURE_ARGUMENTS, this.#follow, (chunk) => {
+    this.#helper?.end()
+    const helper = startAudioHelper(CAPTURE_ARGUMENTS, this.#follow, (pcm) => {
       if (this.#isStopped) return
-      const pcm = samples.take(chunk)
       // That is no recovery, also when the next program has started meanwhile.
       if (this.#systemAudioProcess !== program) return this.#onLastAudio(pcm)
       this.#status.tellRecovery({ method: logLabel, attempt: this.#status.systemAudioRespawns + 1 })
       this.#onAudio(pcm)
     })
+    const { program } = helper
+    this.#helper = helper
     this.#systemAudioProcess = program
     program.stderr.on('data', (text: Buffer) => {
       const complaint = text.toString().trim()

@@ -5,6 +5,9 @@ import { SampleQueue } from './sample-queue.ts'
 /** Most bytes held back of either source; of more, only the newest are kept. */
 const HIGH_WATER_MARK = 512 * 1024
 
+/** So many samples of the end are given out at a time. */
+const MOST_AT_ONCE = 4 * SAMPLE_RATE
+
 /** May always wait, since chunks come unevenly. */
 const RESERVE = 0.04 * SAMPLE_RATE
 /** Late sound goes faster by one part in this many until it has caught up: a voice is a semitone higher for a moment. */
@@ -63,9 +66,9 @@ export class Interleaver {
     return bytesOf(frames)
   }
 
-  /** What the computer has played until the end of the recording, beside silence. */
+  /** What the computer has played until the end of the recording, beside silence: a few seconds at a time, and then nothing. */
   end(): Buffer {
-    return this.interleave(Buffer.alloc(this.#hasBegun ? this.#systemAudio.length * BYTES_PER_SAMPLE : 0))
+    return this.interleave(Buffer.alloc(this.#hasBegun ? Math.min(this.#systemAudio.length, MOST_AT_ONCE) * BYTES_PER_SAMPLE : 0))
   }
 
   /**

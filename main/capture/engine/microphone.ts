@@ -1,7 +1,7 @@
 import { type MicrophoneRecording, recordMicrophone } from '#native/audio/microphone.ts'
+import { WholeSamples } from '#native/audio/whole-samples.ts'
 import type { AudioRoute } from './audio-route.ts'
 import { log } from './engine-log.ts'
-import { WholeSamples } from './whole-samples.ts'
 
 export interface MicrophoneCallbacks {
   /** Whole samples of one channel, whose end was heard so long ago. */

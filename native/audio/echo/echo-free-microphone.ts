@@ -7,10 +7,12 @@ const BYTES_PER_MS = 16 * BYTES_PER_SAMPLE
 
 /** Of what the computer has played, about four seconds are kept: so many bytes. */
 const KEPT_PLAYED = 2 ** 17
-/** So much of the computer's sound may come at once, or sooner than the microphone's. A piece is at most two seconds long. */
+/** So much of the computer's sound may come sooner than the microphone's. A piece is at most two seconds long. */
 const MOST_AHEAD = 1000 * BYTES_PER_MS
 /** Pieces can come late, on a busy machine for a second, but never early. So the earliest of this time tells how far a sound has come. */
 const COMPARED_MS = 2000
+/** The most that is delivered at once. After a standstill there can be a minute of it, and whoever gets it keeps only the newest of too much. */
+const MOST_AT_ONCE = 4000 * BYTES_PER_MS
 /** Something of either sound comes ten times a second. After so long without any, the app or the machine has stood still. */
 const STANDSTILL_MS = 400
 /**
@@ -81,7 +83,7 @@ export class EchoFreeMicrophone {
     this.#passComputer(this.#hasPlayed ? this.#playedTo - KEPT_PLAYED : this.#playedTo)
     if (this.#progress.isCatchingUp) this.#work()
     const ahead = this.#offset === undefined ? 0 : this.#playedTo - this.#offset - this.#heardFrom
-    return Math.max(chunk.length, ahead) > MOST_AHEAD
+    return ahead > MOST_AHEAD
   }
 
   hear(chunk: Buffer): void {
@@ -98,8 +100,7 @@ export class EchoFreeMicrophone {
     const missing = this.#waiting
     const blocks = Math.ceil(this.#heard.length / BLOCK_BYTES) + DELAY
     this.#heard = Buffer.concat([this.#heard], blocks * BLOCK_BYTES)
-    const clean = this.#clean(blocks).subarray(0, missing)
-    if (clean.length > 0) this.#onAudio(clean, 0)
+    this.#deliver(this.#clean(blocks).subarray(0, missing), 0)
   }
 
   /** How many bytes were heard that are still to be delivered. */
@@ -134,8 +135,7 @@ export class EchoFreeMicrophone {
     const ready = Math.min(length, isCatchingUp ? playedTo : Math.max(playedTo, length - LONGEST_PAUSE_MS * BYTES_PER_MS))
     for (let blocks = Math.floor(ready / BLOCK_BYTES); blocks > 0; blocks -= MOST_BLOCKS) {
       if (this.#surplusBlocks === DELAY) this.#begin()
-      const clean = this.#clean(Math.min(blocks, MOST_BLOCKS))
-      if (clean.length > 0) this.#onAudio(clean, this.#waiting / BYTES_PER_MS)
+      this.#deliver(this.#clean(Math.min(blocks, MOST_BLOCKS)), this.#waiting / BYTES_PER_MS)
     }
   }
 
@@ -146,7 +146,14 @@ export class EchoFreeMicrophone {
     const sound = this.#heard.subarray(0, whole)
     this.#heard = this.#heard.subarray(whole)
     this.#heardFrom += whole
-    this.#onAudio(sound, this.#heard.length / BYTES_PER_MS)
+    this.#deliver(sound, this.#heard.length / BYTES_PER_MS)
+  }
+
+  #deliver(sound: Buffer, delayMs: number): void {
+    for (let from = 0, to; from < sound.length; from = to) {
+      to = Math.min(sound.length, from + MOST_AT_ONCE)
+      this.#onAudio(sound.subarray(from, to), delayMs + (sound.length - to) / BYTES_PER_MS)
+    }
   }
 
   /** What was played shortly before is heard in the first block. */

@@ -1,4 +1,4 @@
-import { BYTES_PER_SAMPLE } from '../../core/sound/pcm16.ts'
+const BYTES_PER_SAMPLE = 2
 
 /** Programs write bytes, not samples: this holds back a byte that came without the other half of its sample. */
 export class WholeSamples {
