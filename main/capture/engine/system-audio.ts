@@ -56,7 +56,7 @@ export class SystemAudio {
     this.#source?.stop()
   }
 
-  /** The microphone has delivered a chunk, so there is room for more. */
+  /** Goes on with what has waited for the microphone. */
   readOn(): void {
     if (this.#source instanceof AudioHelperProcess) this.#source.readOn()
   }
