@@ -141,7 +141,7 @@ describe('a helper program that', () => {
   })
 
   it('ends again and again is started again three times in a recording', async () => {
-    replaceHelper('head -c 2 /dev/zero; sleep 0.1; exit 1')
+    replaceHelper('printf x; sleep 0.1; exit 1')
     await start('mic-and-speaker')
     const loss = 'audio-capture-win exited with code 1 mid-recording'
     const recovery = (run: number) => `audio-capture-win recovered in run ${run}`

@@ -26,22 +26,22 @@ export class AudioHelperProcess {
   readonly #logLabel: AudioHelperLabel
   readonly #follow: () => string[]
   readonly #status: SystemAudioStatus
+  readonly #onFlowing: () => void
   readonly #onAudio: (pcm: Buffer) => void
-  readonly #onLastAudio: (pcm: Buffer) => void
   #systemAudioProcess: ChildProcess | undefined
   /** The latest one. Its sound can still wait when the program has ended. */
   #helper: AudioHelper | undefined
   #respawnTimer: NodeJS.Timeout | undefined
   #isStopped = false
 
-  /** `onLastAudio` gets what a program has played last, which can come after its end. */
-  constructor(method: keyof typeof helpers, status: SystemAudioStatus, onAudio: (pcm: Buffer) => void, onLastAudio: (pcm: Buffer) => void) {
+  /** `onFlowing` is told when a program begins to deliver. Its sound can come later, to be in step with the microphone's, and after its end. */
+  constructor(method: keyof typeof helpers, status: SystemAudioStatus, onFlowing: () => void, onAudio: (pcm: Buffer) => void) {
     this.#method = method
     this.#logLabel = helpers[method].logLabel
     this.#follow = method === 'wasapi-loopback' ? wasapiFollowArgs : () => []
     this.#status = status
+    this.#onFlowing = onFlowing
     this.#onAudio = onAudio
-    this.#onLastAudio = onLastAudio
   }
 
   get isHeld(): boolean {
@@ -78,15 +78,16 @@ export class AudioHelperProcess {
     const logLabel = this.#logLabel
     this.#helper?.end()
     const helper = startAudioHelper(CAPTURE_ARGUMENTS, this.#follow, (pcm) => {
-      if (this.#isStopped) return
-      // That is no recovery, also when the next program has started meanwhile.
-      if (this.#systemAudioProcess !== program) return this.#onLastAudio(pcm)
-      this.#status.tellRecovery({ method: logLabel, attempt: this.#status.systemAudioRespawns + 1 })
-      this.#onAudio(pcm)
+      if (!this.#isStopped) this.#onAudio(pcm)
     })
     const { program } = helper
     this.#helper = helper
     this.#systemAudioProcess = program
+    program.stdout.once('data', () => {
+      if (this.#systemAudioProcess !== program) return
+      this.#status.tellRecovery({ method: logLabel, attempt: this.#status.systemAudioRespawns + 1 })
+      this.#onFlowing()
+    })
     program.stderr.on('data', (text: Buffer) => {
       const complaint = text.toString().trim()
       if (complaint) log.info('%s: %s', logLabel, complaint)

@@ -64,7 +64,10 @@ export class SystemAudio {
   #startSystemAudioViaProcessTap(): void {
     const tap = new ProcessTap({
       ...this.#tools,
-      onAudio: (pcm) => this.#onSpeakerData(pcm),
+      onAudio: (pcm) => {
+        this.#noteFlowing()
+        this.#tools.onAudio(pcm)
+      },
       onFallback: () => this.#startHelper('screencapturekit')
     })
     this.#source = tap
@@ -73,18 +76,16 @@ export class SystemAudio {
 
   #startHelper(method: 'screencapturekit' | 'wasapi-loopback'): void {
     const { status, onAudio } = this.#tools
-    const helper = new AudioHelperProcess(method, status, (pcm) => this.#onSpeakerData(pcm), onAudio)
+    const helper = new AudioHelperProcess(method, status, () => this.#noteFlowing(), onAudio)
     this.#source = helper
     detach(helper.start(), 'start the helper program')
   }
 
-  #onSpeakerData(pcm: Buffer): void {
-    const { status, onAudio } = this.#tools
-    if (status.state !== 'active') {
-      status.state = 'active'
-      clearTimeout(this.#speakerTimeoutId)
-      log.info('Speaker stream active — interleaving mic + speaker')
-    }
-    onAudio(pcm)
+  #noteFlowing(): void {
+    const { status } = this.#tools
+    if (status.state === 'active') return
+    status.state = 'active'
+    clearTimeout(this.#speakerTimeoutId)
+    log.info('Speaker stream active — interleaving mic + speaker')
   }
 }
