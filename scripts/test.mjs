@@ -19,7 +19,7 @@ const checks = {
 }
 
 /**
- * What runs the code: one after the other, since some of it watches the clock.
+ * What runs the code: one after the other, since some of it watches the clock, and none after a failure, so that its report comes last.
  * @type {Record<string, string>}
  */
 const tests = {
@@ -35,11 +35,14 @@ async function testEverything() {
   const results = await Promise.all(Object.entries(checks).map(check))
   for (const [name, command] of Object.entries(tests)) {
     console.log(`\n${name}`)
-    results.push({ name, passed: await runTests(command) })
+    const passed = await runTests(command)
+    results.push({ name, passed })
+    if (!passed) break
   }
 
   const failed = results.filter((result) => !result.passed).map((result) => result.name)
-  console.log(`\nSteps: ${results.length - failed.length} passed, ${failed.length} failed`)
+  const notRun = Object.keys({ ...checks, ...tests }).length - results.length
+  console.log(`\nSteps: ${results.length - failed.length} passed, ${failed.length} failed, ${notRun} not run`)
   if (failed.length > 0) console.log(`Failed: ${failed.join(', ')}. One of them alone: npm test -- ${failed[0]}`)
   return failed.length === 0
 }

@@ -54,6 +54,22 @@ describe.each(['pulseaudio', 'pipewire'] as const)('on %s', (server) => {
       })
     })
 
+    it('goes along when the sound server forgets the first orders, as PipeWire does', async () => {
+      const forgotten = join(mkdtempSync(join(tmpdir(), 'forgotten-')), 'orders')
+      const { stdout } = await run('which', ['pactl'])
+      const forget = `[ -e ${forgotten} ] && [ $(wc -l <${forgotten}) -lt 3 ] && echo "$@" >>${forgotten} && exit`
+      const cases = `*set-default-sink*) touch ${forgotten};; *move-source-output*) ${forget};;`
+      replaceProgram('pactl', `case "$*" in ${cases} esac; exec ${stdout.trim()} "$@"`)
+      const { heard } = await capture()
+      await sound.switchOutput('headphones')
+      onTestFinished(() => sound.switchOutput('speakers'))
+      await eventually(async () => {
+        heard()
+        await sound.say('Still to be heard.', 'headphones')
+        expect(loudness(heard())).toBeGreaterThan(SPEECH)
+      })
+    })
+
     it('stays with the speakers when the only microphone is unplugged and comes back', async () => {
       const { heard } = await capture()
       const plugIn = await sound.unplugMicrophone()

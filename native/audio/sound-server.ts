@@ -102,28 +102,62 @@ export function recordDevice(
   }
 }
 
+/** PipeWire can forget an order to move a recorder, without a word. So long after each there is a look at where it is. */
+const LOOK_MS = 250
+/** What calls itself the recorder may never move. */
+const MOST_ORDERS = 12
+
 /**
  * Takes a recorder to the device that `choose` names, at once and at all news of the subjects. That also brings it back: while the last
  * microphone is unplugged an output stands in for it, and the server moves its listeners to the next microphone. Answers what does so when
  * `choose` has changed its mind.
  */
 export function keepRecorder(recorder: ChildProcess, subjects: SoundEventSubjects, choose: () => string | Promise<string>): () => void {
-  const move = oneAtATime(async () => {
+  let ordersLeft = 0
+  let nextLook: NodeJS.Timeout | undefined
+  const streamsOfRecorder = async (): Promise<RecordingStream[]> => {
+    const streams = await askServer<RecordingStream[]>('list', 'source-outputs')
+    // Another program could give itself out for the recorder, so all are moved.
+    return streams.filter(({ properties }) => properties['application.process.id'] === String(recorder.pid))
+  }
+  const order = oneAtATime(async () => {
+    clearTimeout(nextLook)
+    ordersLeft--
     try {
-      const [device, streams] = await Promise.all([choose(), askServer<RecordingStream[]>('list', 'source-outputs')])
-      // Another program could give itself out for the recorder, so all are moved. Where one is already, that is no news to the server.
-      for (const { index, properties } of streams) {
-        if (properties['application.process.id'] !== String(recorder.pid)) continue
-        await tellServer('--', 'move-source-output', String(index), device)
-      }
+      const [device, streams] = await Promise.all([choose(), streamsOfRecorder()])
+      // Where one is already, that is no news to the server.
+      for (const { index } of streams) await tellServer('--', 'move-source-output', String(index), device)
+      if (streams.length > 0 && ordersLeft > 0) nextLook = setTimeout(() => void look(device), LOOK_MS)
     } catch {
       // Without a server the recorder ends too.
     }
   })
+  const look = async (device: string): Promise<void> => {
+    try {
+      const [number, streams] = await Promise.all([numberOfInput(device), streamsOfRecorder()])
+      if (streams.some(({ source }) => source !== number)) order()
+    } catch {
+      // The same.
+    }
+  }
+  const move = (): void => {
+    ordersLeft = MOST_ORDERS
+    order()
+  }
   const letGo = hearSoundEvents(subjects, move)
   recorder.stdout?.once('data', move)
-  recorder.on('close', letGo)
+  recorder.on('close', () => {
+    letGo()
+    clearTimeout(nextLook)
+  })
   return move
+}
+
+/** Of an input that goes by its name or its number. */
+async function numberOfInput(device: string): Promise<number> {
+  const name = device === '@DEFAULT_MONITOR@' ? `${(await defaultDevices()).sink}.monitor` : device
+  const inputs = (await run(['list', 'short', 'sources'], answerOptions())).split('\n').map((line) => line.split('\t'))
+  return Number(inputs.find(([number, itsName]) => number === name || itsName === name)?.[0])
 }
 
 export async function askServer<Answer>(...question: string[]): Promise<Answer> {
