@@ -44,8 +44,10 @@ interface ScriptedHearing {
   log: ScriptedLog
   /** What was said while the app stood still. */
   unread: Sentence[]
+  stoppedAt: number
   isListening: boolean
-  finish(): Promise<void>
+  readonly heardMs: number
+  finish(stoppedAt?: number): Promise<void>
   close(): void
 }
 
@@ -118,13 +120,21 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
   hear(_wishes: object, log: SoundLog, pressedAt = Date.now()): Hearing {
     if (this.isOpen) throw new Error('The microphone is open already')
     this.openings++
+    const openedAt = Date.now()
     const hearing: ScriptedHearing = {
       isOpen: true,
       log: log as unknown as ScriptedLog,
       unread: [],
+      stoppedAt: Infinity,
       isListening: true,
-      finish: async () => {
+      get heardMs() {
+        return Date.now() - openedAt
+      },
+      finish: async (stoppedAt = Date.now()) => {
         hearing.isOpen = false
+        hearing.stoppedAt = Math.min(hearing.stoppedAt, stoppedAt)
+        // What was said for it while the app stood still is read already when another one was heard before.
+        hearing.log.sentences = hearing.log.sentences.filter(({ heardAt }) => heardAt <= hearing.stoppedAt)
         if (this.#isBehind) await new Promise((resolve) => setTimeout(resolve, CATCH_UP_MS))
         hearing.isListening = false
       },
@@ -199,7 +209,7 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
     const hearing = this.#hearing
     setTimeout(() => {
       this.#isBehind = false
-      const sentences = hearing?.unread.splice(0) ?? []
+      const sentences = hearing?.unread.splice(0).filter(({ heardAt }) => heardAt <= hearing.stoppedAt) ?? []
       if (hearing?.isListening) hearing.log.sentences.push(...sentences)
       this.#write()
     }, CATCH_UP_MS - 1)
