@@ -106,6 +106,8 @@ class Walk {
   async say(): Promise<void> {
     // What is said right after a Stop may still be heard.
     if (!this.#wanted) await pass(2 * SECOND)
+    // Whether this is heard is luck: the app would have closed the microphone if it didn't stand still.
+    if (this.#wanted && microphone.isOpen && !microphone.isInUse) return
     const text = `${++this.#sentenceCount} for ${this.#wanted ?? 'nobody'}`
     if (this.#wanted && microphone.isOpen && microphone.isPluggedIn) (this.#heard[this.#wanted] ??= []).push(text)
     microphone.say(text)

@@ -43,6 +43,10 @@ class ScriptedLog {
     if (sentence) this.sentences.push(sentence)
   }
 
+  dropLast(durationMs: number): void {
+    this.sentences = this.sentences.filter(({ heardAt }) => heardAt <= Date.now() - durationMs)
+  }
+
   beginTake(): void {}
   keep(): void {}
 }
@@ -114,6 +118,11 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
 
   get isOpen(): boolean {
     return capture.isOpen
+  }
+
+  /** Whether a recording wants more of it. */
+  get isInUse(): boolean {
+    return this.#hearing?.isOpen === true
   }
 
   readonly sounds = { begin: () => new ScriptedLog() as unknown as SoundLog, left: () => [] }
