@@ -91,7 +91,7 @@ class Walk {
   /** The button on the open page, if there is one. */
   async start(): Promise<void> {
     if (!this.#page || this.#wanted) return
-    const isNew = this.computer.path.includes('draft')
+    const isNew = this.computer.path.includes('new-note')
     if (isNew && !screen.queryByRole('button', { name: 'Start meeting' })) return
     this.#want(this.#page)
     await (isNew ? this.computer.pressStartMeeting() : this.computer.press('start'))
