@@ -244,11 +244,11 @@ export class Recordings extends RecordingList {
 
   /** The app may crash before it is written down. Of too little nothing is made, once all of it is heard. */
   #keepOrDrop(recording: Recording): void {
-    const { end, writing, sound, hearing, isMistake } = recording
+    const { end, writing, sound, hearing, isMistake, isVoid } = recording
     if (!end || !this.all.includes(recording)) return
     sound.keep()
     if (hearing?.isListening) return
     if (!isMistake) this.#meetings.remember(recording)
-    if (!writing && (isMistake || sound.isEmpty)) this.remove(recording)
+    if (!writing && isVoid) this.remove(recording)
   }
 }

@@ -53,6 +53,8 @@ export class Hearing {
   /** Where in what the microphone brings its own part lies, as far as that was long ago. What was said between two parts is nobody's. */
   #fromMs = 0
   #toMs = Infinity
+  /** When its Stop was pressed. */
+  #stoppedAt = Infinity
   /** The one from which it takes over the open microphone. */
   #earlier: Hearing | undefined
   /** The one that waits for its end, and then goes on with the open microphone. */
@@ -102,12 +104,11 @@ export class Hearing {
   /** Closes the microphone when all is in the log that was said until the Stop. After a standstill of the app that is still to come. */
   finish(stoppedAt = Date.now()): Promise<void> {
     if (!this.#isOpen) return this.#whenFree
-    const wholeMs = this.#pace.heardUntil(stoppedAt + DELAY_MS)
-    if (isLongAgo(stoppedAt)) {
-      this.#toMs = wholeMs
-      this.log.dropLast(this.#pace.heardMs - wholeMs)
-    }
+    this.#stoppedAt = stoppedAt
+    this.#endAtStop()
+    this.log.dropLast(this.#pace.heardMs - this.#toMs)
     if (this.isListening && this.#pace.isBehind) {
+      const wholeMs = this.#pace.heardUntil(stoppedAt + DELAY_MS)
       this.#whenFree = this.#whenFree.then(() => this.#catchUp(wholeMs)).then(() => this.close())
     } else this.close()
     this.#isOpen = false
@@ -169,6 +170,11 @@ export class Hearing {
     this.onNews()
   }
 
+  /** Once that was long ago, what was said since may be coming. */
+  #endAtStop(): void {
+    if (this.#toMs === Infinity && isLongAgo(this.#stoppedAt)) this.#toMs = this.#pace.heardUntil(this.#stoppedAt + DELAY_MS)
+  }
+
   /** Ends with what was said until the press on the button of the next one, which may be long ago. */
   #makeWay(next: Hearing, pressedAt: number): Promise<void> {
     const isFree = this.finish()
@@ -177,6 +183,7 @@ export class Hearing {
     next.#earlier = this
     next.#pace = this.#pace
     next.#fromMs = this.#pace.heardUntil(pressedAt)
+    this.#endAtStop()
     if (isLongAgo(pressedAt)) this.#toMs = Math.min(this.#toMs, next.#fromMs)
     return isFree
   }
@@ -230,6 +237,7 @@ export class Hearing {
 
   readonly #hear = (chunk: Buffer): void => {
     this.#nextTry = undefined
+    this.#endAtStop()
     const next = this.#heir
     const toMs = next ? Math.min(this.#toMs, next.#fromMs) : this.#toMs
     const channels = channelsForMode(this.#mode)
