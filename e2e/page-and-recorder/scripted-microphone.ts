@@ -19,9 +19,11 @@ interface Sentence {
 class ScriptedLog {
   about = {}
   sentences: Sentence[] = []
+  /** Whoever says nothing is heard, too. */
+  hasSilence = false
 
   get isEmpty(): boolean {
-    return this.sentences.length === 0
+    return this.sentences.length === 0 && !this.hasSilence
   }
 
   get lengthMs(): number {
@@ -30,10 +32,12 @@ class ScriptedLog {
 
   putBefore(earlier: ScriptedLog): void {
     this.sentences.unshift(...earlier.sentences.splice(0))
+    this.hasSilence ||= earlier.hasSilence
   }
 
   clear(): void {
     this.sentences = []
+    this.hasSilence = false
   }
 
   keep(): void {}
@@ -134,6 +138,7 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
     const own = earlier.filter(({ heardAt }) => heardAt > pressedAt)
     hearing.log.sentences.push(...own)
     earlier.splice(earlier.length - own.length)
+    hearing.log.hasSilence ||= this.isPluggedIn
     this.#hearing = hearing
     return hearing as unknown as Hearing
   }
@@ -236,6 +241,7 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
   /** Without the gateway, what was said waits. */
   #write(): void {
     if (!this.isGatewayThere || this.isSoundRefused) return
+    if (this.#recording) this.#recording.log.hasSilence = false
     const readCount = this.readingMs ? 1 : Infinity
     this.#recording?.log.sentences.splice(0, readCount).forEach((sentence) => this.#writeDown(sentence))
   }

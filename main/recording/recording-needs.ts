@@ -206,7 +206,7 @@ export class RecordingNeeds {
 
   /** Its user has been told of no wait yet, and is told of none for the moments until the refusal. Answers that it does not wait. */
   #refuse(start: Recording): false {
-    if (start.facts.hasBegun || start.need || start.sound.lengthMs >= PATIENCE_MS) return false
+    if (start.recorded === 'text' || start.need || start.sound.lengthMs >= PATIENCE_MS) return false
     this.#tools.recordings.letGo(start)
     this.#tools.meetings.keepRefusedStart(start)
     return false
@@ -242,7 +242,7 @@ export class RecordingNeeds {
     const need = isFree() ? await this.#findNeed(next) : undefined
     if (next !== recordings.next) return this.look()
     const { muteSince = Date.now(), end } = next
-    if (!end && !next.facts.hasBegun && Date.now() - muteSince > LONGEST_REPAIR_MS) return endByItself(next, 'meeting_closed')
+    if (!end && next.recorded === 'nothing' && Date.now() - muteSince > LONGEST_REPAIR_MS) return endByItself(next, 'meeting_closed')
     // Hearing more would be in vain, and the recording's user may still be in the call.
     if (!end && need === null) return endByItself(next, 'stop')
     next.muteSince = need === 'microphone' ? muteSince : undefined

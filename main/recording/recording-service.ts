@@ -393,7 +393,7 @@ export class RecordingService extends RecordingBroadcaster {
       log.warn('Provider reconnect failed for window: %s (meetingId=%s)', windowId, meetingId)
       this.broadcast('recording:reconnect-failed', { windowId, meetingId, meetingTitle, lacked })
       const isMute = lacked === 'microphone'
-      this.broadcast('recording:interruption', isMute ? [{ meetingId, meetingTitle, waitsFor: lacked, hasBegun: true }] : [])
+      this.broadcast('recording:interruption', isMute ? [{ meetingId, meetingTitle, waitsFor: lacked, recorded: 'text' }] : [])
     })
   }
 

@@ -72,7 +72,7 @@ export class RecordingWriter {
       const writing = await write(recording, request, signal)
       recording.writing = writing
       recording.note({
-        hasBegun: true,
+        isPartWritten: true,
         session: writing.session,
         meetingTitle: writing.details.meetingTitle ?? recording.facts.meetingTitle
       })

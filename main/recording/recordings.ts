@@ -212,7 +212,7 @@ export class Recordings extends RecordingList {
   }
 
   #begin(wanted: Press): Recording {
-    const facts = { ...wanted, account: this.account, hasBegun: false }
+    const facts = { ...wanted, account: this.account, isPartWritten: false }
     const recording = new Recording(facts, this.#parts.provider.sounds.begin(facts))
     const refused = this.#meetings.takeRefusedStart(facts.meetingId)
     if (refused) recording.sound.putBefore(refused.sound)

@@ -240,13 +240,13 @@ export class RecordingListener {
   }
 
   #resume(resumption: RecordingResumption): void {
-    const { hasBegun, meetingId, wasMute } = resumption
+    const { meetingId, wasMute } = resumption
     // What was said while only the connection was lacking is kept.
     const isWhole = !wasMute && interruptionOf(meetingId)?.waitsFor === 'connection'
     resumeByItself({
       ...resumption,
       ...this.#parts,
-      onResumed: () => !isWhole && showRecordingGoesOn(hasBegun)
+      onResumed: () => !isWhole && showRecordingGoesOn()
     })
   }
 
