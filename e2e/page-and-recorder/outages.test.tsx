@@ -327,3 +327,32 @@ it.each([0, 5])('goes on with notes begun %i minutes before without a connection
   expect(computer.transcripts).toEqual({ 'note-1': [...(minutes ? ['Hello'] : []), 'There you are'] })
   expect(computer.notices).toEqual([expect.stringContaining('What was said meanwhile is missing')])
 })
+
+it.each(['network', 'gateway'])(
+  'asks ever more rarely for a gateway that is away for hours, and soon finds it when the %s is back',
+  async (what) => {
+    const trialsIn = async (ms: number) => {
+      const { trials } = mic
+      await pass(ms)
+      return mic.trials - trials
+    }
+    computer.setOnline(false)
+    await computer.pressTakeNotes('call')
+    mic.say('Hello')
+    await pass(SECOND)
+    await computer.press('stop')
+    expect(await trialsIn(30 * SECOND)).toBeGreaterThan(3)
+    // The page also asks for what is unsaved, and the user looks at other pages.
+    if (what === 'gateway') computer.backend = 'answers'
+    await pass(60 * MINUTE)
+    expect(await trialsIn(60 * MINUTE)).toBeLessThan(65)
+    if (what === 'network') computer.setOnline(true)
+    else mic.setGatewayThere(true)
+    await pass(what === 'network' ? 5 * SECOND : 2.5 * MINUTE)
+    expect(computer.transcripts).toEqual({ call: ['Hello'] })
+    // The next outage is a new one.
+    computer.setOnline(false)
+    await computer.pressTakeNotes('next')
+    expect(await trialsIn(40 * SECOND)).toBeGreaterThan(5)
+  }
+)

@@ -134,7 +134,7 @@ export class PlayedComputer {
     useRecordingReplacementStore.getState().clear()
     useOwnRecordingsStore.setState({ byMeetingId: {} })
     calls.all = []
-    settings().delete('recording.meetings')
+    for (const known of ['meetings', 'datedUntil']) settings().delete(`recording.${known}`)
     const computer = new PlayedComputer()
     const polls = setInterval(() => computer.#poll(), 1000)
     let waiting: RecordingInterruption[] = []

@@ -70,6 +70,8 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
   openings = 0
   /** How often a recording was begun, also of what was said before. */
   starts = 0
+  /** How often it was asked what is lacking, which takes the gateway a stream each time. */
+  trials = 0
   /** Every end of a recording waits for this. */
   lastWords: Promise<unknown> = Promise.resolve()
   /** Every answer to what is lacking waits for this. */
@@ -109,6 +111,7 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
   diagnosticsSnapshot = () => ({}) as never
   hasMicrophone = async () => this.isPluggedIn
   findNeed = async () => {
+    this.trials++
     await this.trial
     return !this.isGatewayThere ? 'connection' : this.isRefused ? null : undefined
   }

@@ -59,8 +59,7 @@ export class RecordingWriter {
       recordings.remove(recording)
       needs.tellOfEnd(recording.interruption)
     }
-    // A gateway that opens a stream can still refuse the sound.
-    if (!recording.sound.isEmpty) needs.pause()
+    needs.noteWritten(recording)
     needs.look()
   }
 

@@ -190,6 +190,11 @@ export class Recordings extends RecordingList {
     this.#needs.look()
   }
 
+  /** A recording that waits for the gateway need not wait any longer. */
+  networkBack(): void {
+    this.#needs.look()
+  }
+
   /** A page that has just begun to listen learns what is waited for. */
   pageReady(): void {
     this.#needs.pageReady()

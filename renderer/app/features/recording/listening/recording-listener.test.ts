@@ -164,9 +164,8 @@ it('resumes an interrupted recording when the main process asks, tells of no fai
   app.send('onInterruption', [{ meetingId: 'm1', waitsFor: 'connection', recorded: 'text' }])
   await pass(1000)
   expect(screen.queryByText('What is said is kept, and written down once the connection is back.')).not.toBeNull()
-  const signals = app.signalReady.mock.calls.length
   dispatchEvent(new Event('online'))
-  expect(app.signalReady.mock.calls.length).toBeGreaterThan(signals)
+  expect(app.reportOnline).toHaveBeenCalledOnce()
 
   const resume = () => app.send('onResume', { meetingId: 'm1', meetingTitle: 'Demo', mode: 'adhoc' })
   app.main.startRecording.mockResolvedValueOnce({ success: false, error: 'Not yet' })
