@@ -26,7 +26,7 @@ import type { RecordingInterruption, RecordingNeed } from '#shared/recording/rec
 import type { ApiFetchRequest, ApiFetchResponse, AttachTextBody } from '#packages/openapi-client/operations/index.ts'
 import createDesktopBridge from '../../bridges/main-window.ts'
 import { answer } from '../../renderer/app/base/testing/fake-desktop-bridge.ts'
-import { renderSignedIn } from '../../renderer/app/base/testing/signed-in-page.tsx'
+import { closePage, renderSignedIn } from '../../renderer/app/base/testing/signed-in-page.tsx'
 import { useAuth } from '../../renderer/app/base/session/use-auth.ts'
 import { RecordingReplacementDialog } from '../../renderer/app/features/dock/island/recording-replacement-dialog.tsx'
 import { useRecordingStoreAdapter } from '../../renderer/app/features/dock/widget/use-recording-store-adapter.ts'
@@ -120,8 +120,21 @@ export class PlayedComputer {
   #noteCount = 0
   #router: ReturnType<typeof createPageRouter> | undefined
 
-  /** Signed in, on the home page, unless that is still to be opened. */
+  readonly #polls: NodeJS.Timeout
+  /** What its user's recordings wait for. */
+  #waiting: RecordingInterruption[] = []
+  readonly #noteWaiting = (news: RecordingInterruption[]) => void (this.#waiting = news)
+
+  /** Signed in, on the home page, unless that is still to be opened. It ends with the test. */
   static async start({ isPageOpen = true } = {}): Promise<PlayedComputer> {
+    const computer = new PlayedComputer()
+    onTestFinished(() => computer.end())
+    if (isPageOpen) await computer.openPage()
+    return computer
+  }
+
+  /** Its window is still empty. There is one at a time, until its `end`. */
+  constructor() {
     vi.useFakeTimers()
     microphone.repair()
     for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
@@ -135,27 +148,24 @@ export class PlayedComputer {
     useOwnRecordingsStore.setState({ byMeetingId: {} })
     calls.all = []
     for (const known of ['meetings', 'datedUntil']) settings().delete(`recording.${known}`)
-    const computer = new PlayedComputer()
-    const polls = setInterval(() => computer.#poll(), 1000)
-    let waiting: RecordingInterruption[] = []
-    const noteWaiting = (news: RecordingInterruption[]) => (waiting = news)
-    recordingService.on('recording:interruption', noteWaiting)
-    onTestFinished(async () => {
-      computer.setOnline(true)
-      await Promise.all([recordingService.stopRecording(), pass(120_000)])
-      clearInterval(polls)
-      // What its user has left goes with them.
-      for (const { meetingId } of waiting) recordingService.recordings.discard(meetingId!)
-      recordingService.off('recording:interruption', noteWaiting)
-      settings().set('auth.userId', 'ben')
-      authEmitter.emit(AUTH_EVENTS.LOGIN_SUCCESS)
-      evictAllLocalNoteDrafts()
-      vi.restoreAllMocks()
-      vi.useRealTimers()
-    })
-    computer.#openWindow()
-    if (isPageOpen) await computer.openPage()
-    return computer
+    this.#polls = setInterval(() => this.#poll(), 1000)
+    recordingService.on('recording:interruption', this.#noteWaiting)
+    this.#openWindow()
+  }
+
+  async end(): Promise<void> {
+    closePage()
+    this.setOnline(true)
+    await Promise.all([recordingService.stopRecording(), pass(120_000)])
+    clearInterval(this.#polls)
+    // What its user has left goes with them.
+    for (const { meetingId } of this.#waiting) recordingService.recordings.discard(meetingId!)
+    recordingService.off('recording:interruption', this.#noteWaiting)
+    settings().set('auth.userId', 'ben')
+    authEmitter.emit(AUTH_EVENTS.LOGIN_SUCCESS)
+    evictAllLocalNoteDrafts()
+    vi.restoreAllMocks()
+    vi.useRealTimers()
   }
 
   /** The user is signed in, and the page listens from now on. */
@@ -317,11 +327,13 @@ export class PlayedComputer {
     let goOn = () => {}
     this.#mainProcess = new Promise((resolve) => (goOn = resolve))
     microphone.standStill()
+    // Moments don't count.
+    await pass(1000)
     await meanwhile()
     microphone.goOn()
     goOn()
     this.#mainProcess = undefined
-    await pass()
+    await pass(1)
   }
 
   #openWindow(): void {
