@@ -54,6 +54,7 @@ import { WaitingRecordingBanner } from '../../renderer/app/features/recording/wa
 import { UpdateListener } from '../../renderer/app/features/updates/update-listener.tsx'
 import { performAuthReset } from '../../renderer/app/window/sign-out/auth-reset.ts'
 import { finishWork } from '../../renderer/app/window/sign-out/finish-work.ts'
+import { MainProcess } from './main-process.ts'
 import { microphone } from './scripted-microphone.ts'
 
 /** Apps that can hold the microphone, by their ids. The last one is on no list. */
@@ -114,8 +115,7 @@ export class PlayedComputer {
   readonly #listeners = new Map<string, Set<(...values: never[]) => void>>()
   readonly #segmentIds = new Set<string>()
   readonly #messages: (() => void)[] = []
-  /** Whatever the page wants of it waits for this. */
-  #mainProcess: Promise<void> | undefined
+  readonly #mainProcess: MainProcess
   #atMicrophone: App[] = []
   #noteCount = 0
   #router: ReturnType<typeof createPageRouter> | undefined
@@ -136,6 +136,7 @@ export class PlayedComputer {
   /** Its window is still empty. There is one at a time, until its `end`. */
   constructor() {
     vi.useFakeTimers()
+    this.#mainProcess = new MainProcess()
     microphone.repair()
     for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
     vi.spyOn(meetingDetectionService, 'start').mockImplementation(() => {})
@@ -172,8 +173,9 @@ export class PlayedComputer {
   async openPage(): Promise<void> {
     const window = this.#window
     const invoke = async (channel: string, ...values: unknown[]) => {
-      await this.#mainProcess
+      await this.#mainProcess.standstill
       const reply = await this.#answer(window, channel, values)
+      await this.#mainProcess.standstill
       // Each message between the processes is a task of its own.
       return await new Promise((resolve) => setTimeout(resolve, 0, structuredClone(reply)))
     }
@@ -324,15 +326,13 @@ export class PlayedComputer {
 
   /** The main process does nothing meanwhile: what is said and pressed reaches it afterwards. */
   async standStill(meanwhile: () => Promise<void>): Promise<void> {
-    let goOn = () => {}
-    this.#mainProcess = new Promise((resolve) => (goOn = resolve))
+    this.#mainProcess.standStill()
     microphone.standStill()
     // Moments don't count.
     await pass(1000)
     await meanwhile()
     microphone.goOn()
-    goOn()
-    this.#mainProcess = undefined
+    this.#mainProcess.goOn()
     await pass(1)
   }
 
@@ -427,6 +427,7 @@ export class PlayedComputer {
   }
 
   #poll(): void {
+    if (this.#mainProcess.standstill) return
     const apps = microphone.isPluggedIn ? this.#atMicrophone : []
     const [processes, otherProcesses] = [true, false].map((isKnown) =>
       apps

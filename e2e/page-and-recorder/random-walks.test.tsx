@@ -91,7 +91,7 @@ class Walk {
   /** The button on the open page, if there is one. */
   async start(): Promise<void> {
     if (!this.#page || this.#wanted) return
-    const isNew = this.computer.path.includes('draft')
+    const isNew = this.computer.path.includes('new-note')
     if (isNew && !screen.queryByRole('button', { name: 'Start meeting' })) return
     this.#want(this.#page)
     await (isNew ? this.computer.pressStartMeeting() : this.computer.press('start'))
@@ -104,6 +104,10 @@ class Walk {
   }
 
   async say(): Promise<void> {
+    // What is said right after a Stop may still be heard.
+    if (!this.#wanted) await pass(2 * SECOND)
+    // Whether this is heard is luck: the app would have closed the microphone if it didn't stand still.
+    if (this.#wanted && microphone.isOpen && !microphone.isInUse) return
     const text = `${++this.#sentenceCount} for ${this.#wanted ?? 'nobody'}`
     if (this.#wanted && microphone.isOpen && microphone.isPluggedIn) (this.#heard[this.#wanted] ??= []).push(text)
     microphone.say(text)
@@ -130,7 +134,7 @@ class Walk {
     if (computer.waitsFor) faults.push(`Something still waits for "${computer.waitsFor}"`)
     const describe = (meeting: string, texts: string[]) => `${meeting}: ${texts.toSorted().join(', ')}`
     // A new note has the meeting in which its first sentence stands.
-    const nameOf = (id: string, [first]: string[]) => (id.startsWith('note') ? first!.split(' for ')[1]! : id)
+    const nameOf = (id: string, [first]: string[]) => (id.startsWith('note') && /new note \d+$/.exec(first!)?.[0]) || id
     const written = Object.entries(computer.transcripts).map(([id, texts]) => describe(nameOf(id, texts), texts))
     const heard = Object.entries(this.#heard).map(([meeting, texts]) => describe(meeting, texts))
     if (written.toSorted().join() !== heard.toSorted().join())

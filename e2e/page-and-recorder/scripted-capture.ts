@@ -23,9 +23,6 @@ export function sentenceIn(chunk: Buffer): Sentence | undefined {
 /** The program that records the microphone. What it has recorded is read when somebody asks for it, so that silence costs no time. */
 class ScriptedCapture extends EventEmitter<CaptureEventMap> {
   isOpen = false
-  /** Resolves when the app goes on after a standstill. */
-  whenGoingOn = Promise.resolve()
-  #goOn = () => {}
   /** After a standstill, too, it takes the app a moment. */
   #isRead = true
   /** Up to where the sound is read, and what was said since. */
@@ -80,13 +77,11 @@ class ScriptedCapture extends EventEmitter<CaptureEventMap> {
     this.read()
     this.#isRead = false
     clearTimeout(this.#nextRead)
-    this.whenGoingOn = new Promise((resolve) => (this.#goOn = resolve))
   }
 
   /** The app hears first of what was pressed, then what was said until now, and then what is said meanwhile. */
   goOn(): void {
     const goneOnAt = performance.now()
-    this.#goOn()
     this.#nextRead = setTimeout(() => {
       this.#isRead = true
       this.read(goneOnAt)
