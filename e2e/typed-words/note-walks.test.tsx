@@ -4,7 +4,7 @@ import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { steps, walk, type Step } from './walk.ts'
 
 /** The first and the last of the random days that are played. One that is played alone and fails is shortened to the steps that matter. */
-const [first, last] = (process.env.KIROA_WALKS ?? '1-2').split('-').map(Number) as [number, number]
+const [first, last = first] = (process.env.KIROA_WALKS ?? '1-2').split('-').map(Number) as [number, number?]
 const numbers = Array.from({ length: last - first + 1 }, (_, index) => first + index)
 
 const kindOf = (fault: string) => fault.split(':')[0]
