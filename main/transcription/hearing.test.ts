@@ -112,7 +112,7 @@ describe('when the app has stood still for 20 seconds', () => {
     const stoppedAt = Date.now() - 12_000
     await eventually(() => expect(heardMs()).toBeGreaterThanOrEqual(knownMs))
     await hearing.finish(stoppedAt)
-    expect([Math.floor(heardMs() / 1000), hearing.isListening]).toEqual([9, false])
+    expect([Math.round(heardMs() / 1000), hearing.isListening]).toEqual([9, false])
   })
 
   it('gives each its own when others were begun and stopped meanwhile', async () => {
@@ -127,7 +127,7 @@ describe('when the app has stood still for 20 seconds', () => {
     expect([hearing, second, last].map(({ isListening }) => isListening)).toEqual([true, true, true])
     await last.finish(now - 3000)
     const lengths = [heardMs(), ...[second, discarded, last].map(({ log }) => log.lengthMs)]
-    expect(lengths.map((ms) => Math.floor(ms / 1000))).toEqual([5, 5, 0, 4])
+    expect(lengths.map((ms) => Math.round(ms / 1000))).toEqual([5, 5, 0, 4])
   })
 })
 
