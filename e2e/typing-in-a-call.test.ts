@@ -179,7 +179,8 @@ it('loses no letter to a press on nothing, or to one that leaves the title or th
   await expect.poll(() => page.evaluate(() => String(getSelection()).trim())).toBe('Hello')
   await composer.focus()
   pressAndType('Kiroa Desktop', margin, 'f')
-  await expect.poll(written).toBe('abcccdef')
+  // The words after a new title are no part of the sentence before it.
+  await expect.poll(written).toMatch(/^abcccd\n+ef$/)
   expect(await title.inputValue()).toBe('12')
   await press(dockButton('Stop'))
   await dockButton('Resume').waitFor()
