@@ -23,10 +23,13 @@ export type NextTry = 'soon' | 'on the next page' | 'after the next sign-in'
 
 /** Sends what the device has kept of a note: one that began here, or edits to one that the backend had before. */
 export async function sendNote(record: LocalNoteDraftRecord): Promise<NextTry> {
-  const { noteId, meetingId } = record
+  const { noteId, viewId, meetingId } = record
   try {
     if (!noteId || meetingId) return await sendDraft(record)
-    return (await sendKeptEdits(record)) === 'refused' ? 'after the next sign-in' : 'soon'
+    const delivery = await sendKeptEdits(record)
+    // A document that its room has had once sends its edits itself. Words for a note that has not come can be typed anew.
+    const isSettled = delivery === 'refused' || (delivery === 'taken' && viewId)
+    return isSettled ? 'after the next sign-in' : 'soon'
   } catch (error) {
     console.warn('A note was not sent:', error)
     if (!isRefusedForGood(error)) return 'soon'

@@ -155,6 +155,17 @@ it('sends the edits that an earlier run has left of a shared note, without its p
   expect(room.openSockets).toEqual([])
 })
 
+it('tries edits that are damaged once, and leaves them alone', async () => {
+  leaveEdits()
+  const [record] = world.store.records.values()
+  world.store.records.set(record!.draftId, { ...record!, yjsStateBase64: 'AQID' })
+  const { openPage } = startApp()
+  await pass(5 * 60_000)
+  openPage('/search')
+  await pass(5 * 60_000)
+  expect([room.sockets.length, world.store.records.size]).toEqual([1, 1])
+})
+
 it.each([
   ['is refused', 403],
   ['expires', 200]
