@@ -105,6 +105,19 @@ it('opens the event that was clicked last, also when another one’s meeting is 
   expect(navigate.mock.lastCall).toMatchObject([{ params: { meetingId: 'third' } }])
 })
 
+it('opens the event to which the user has come back, and makes its meeting once', async () => {
+  const answers: ((response: ReturnType<typeof answer>) => void)[] = []
+  const create = () => new Promise<ReturnType<typeof answer>>((reply) => answers.push(reply))
+  const events = ['First', 'Second'].map((title) => event(title, '11:00', { meeting_id: null }))
+  show(events, { replies: { _create_meeting_from_event: create } })
+  for (const name of [/First/, /Second/, /First/]) await userEvent.click(await button(name))
+  expect(answers).toHaveLength(2)
+  answers[1]!(answer(200, { meeting_id: 'second' }))
+  answers[0]!(answer(200, { meeting_id: 'first' }))
+  await waitFor(() => expect(navigate).toHaveBeenCalled())
+  expect(navigate.mock.calls).toMatchObject([[{ params: { meetingId: 'first' } }]])
+})
+
 it('tells of a failure in place of the list, or above what it has', async () => {
   const list = vi.fn(() => answer(500, {}))
   show([], { replies: { _list_events_v2: list } })

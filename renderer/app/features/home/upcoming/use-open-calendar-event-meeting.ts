@@ -19,8 +19,11 @@ export function useOpenCalendarEventMeeting() {
     return () => void (isMounted.current = false)
   }, [])
 
+  const knownMeetingOf = (eventId: string) => (created.current?.eventId === eventId ? created.current.meetingId : undefined)
+
   async function meetingIdOf(eventId: string): Promise<string> {
-    if (created.current?.eventId === eventId) return created.current.meetingId
+    const known = knownMeetingOf(eventId)
+    if (known) return known
     const { data } =
       await CalendarService.createMeetingFromCalendarEventApiV1ActivitiesCalendarsEventsCalendarEventIdCreateMeetingFromEventPost({
         path: { calendar_event_id: eventId },
@@ -31,10 +34,11 @@ export function useOpenCalendarEventMeeting() {
     return data.meeting_id
   }
 
-  const openMeeting = (eventId: string) =>
-    runOpening(async () => {
+  async function openMeeting(eventId: string): Promise<void> {
+    // Also while its meeting is being made: another event may have been clicked since.
+    typeIntoOpened(knownMeetingOf(eventId) ?? eventId)
+    await runOpening(async () => {
       try {
-        typeIntoOpened(eventId)
         const meetingId = await meetingIdOf(eventId)
         nameOpened(eventId, meetingId)
         // Whoever has clicked another event since waits for that one, and may be typing for it.
@@ -47,6 +51,7 @@ export function useOpenCalendarEventMeeting() {
         tellFailure(title, error, translate('desktop:home.pleaseTryAgain', 'Please try again.'))
       }
     })
+  }
 
   return { openMeeting, isOpeningMeeting }
 }
