@@ -9,6 +9,7 @@ import { UpcomingSection } from './upcoming-section.tsx'
 const navigate = vi.hoisted(() => vi.fn(async () => {}))
 vi.mock('@tanstack/react-router', () => ({ useNavigate: () => navigate }))
 vi.mock('../../../base/feature-flags/use-feature-flag.ts', () => ({ useFeatureFlag: () => true }))
+const noteDraft = { load: async () => null, save: vi.fn(async () => ({ success: true })), delete: vi.fn() }
 beforeEach(() => {
   navigate.mockClear()
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-21T10:00') })
@@ -27,7 +28,8 @@ function show(events: object[], { microphone = 'granted', replies = {} } = {}) {
     { _list_events_v2: () => answer(200, { list_data: events }), ...replies },
     {
       settings: { getPermissionsStatus: async () => ({ microphone }) },
-      preferences: { getNotificationPreferences: async () => ({ preferBotRecording: true }) }
+      preferences: { getNotificationPreferences: async () => ({ preferBotRecording: true }) },
+      noteDraft
     }
   )
   renderSignedIn(<UpcomingSection mountedAt={0} prompts={null} />)
@@ -116,6 +118,13 @@ it('opens the event to which the user has come back, and makes its meeting once'
   answers[0]!(answer(200, { meeting_id: 'first' }))
   await waitFor(() => expect(navigate).toHaveBeenCalled())
   expect(navigate.mock.calls).toMatchObject([[{ params: { meetingId: 'first' } }]])
+})
+
+it('has the device keep what is typed for an event while its meeting is made', async () => {
+  show([event('Bare', '11:00', { meeting_id: null })], { replies: { _create_meeting_from_event: () => new Promise(() => {}) } })
+  await userEvent.click(await button(/Bare/))
+  await userEvent.keyboard('Prices')
+  await waitFor(() => expect(noteDraft.save.mock.lastCall).toMatchObject([{ ownerId: 'ann', noteId: 'Bare' }]))
 })
 
 it('tells of a failure in place of the list, or above what it has', async () => {

@@ -65,14 +65,21 @@ export class AwaitedNote {
     this.#words!.onceTyped(() => this.show())
   }
 
-  /** Takes over what was typed for another, which has turned out to be this one. */
+  /** Takes over what was typed for another, which has turned out to be this one, and whoever keeps that. */
   takeFrom(other: AwaitedNote): void {
+    this.#keep ??= other.#keep
+    other.#keep = undefined
     const words = other.#words
     if (!words) return
     other.#words = undefined
     const known = this.#words?.kept
     if (known) words.restore(known)
     this.#hold(words)
+    this.handOver()
+  }
+
+  leaveToDevice(): void {
+    this.#keep = undefined
   }
 
   turnTo(): void {
@@ -124,9 +131,12 @@ export class AwaitedNote {
   }
 
   offerKeeper(keep: Keep, earlier?: KeptWords): () => void {
+    const former = this.#keep
     this.#keep = keep
     if (earlier) this.restore(earlier)
     if (this.hasWords) keep(this.#words!.kept)
+    // Only now may go what was kept of them under another name.
+    former?.(undefined)
     this.handOver()
     return () => {
       if (this.#keep === keep) this.#keep = undefined

@@ -4,6 +4,7 @@ import type { LocalNoteDraftRecord } from '#shared/notes/local-note-draft-record
 import { realtimeSessionQuery } from '../../../base/realtime/realtime-session.ts'
 import { TimeoutError } from '../../../base/time/with-timeout.ts'
 import { wait } from '../../../base/time/wait.ts'
+import { makeMeetingOfEvent } from '../../meeting-records/calendar-events/make-meeting-of-event.ts'
 import { noteIdOf } from '../../meeting-records/meeting-relationship-fields.ts'
 import { readMeeting } from '../../meeting-records/read-meeting.ts'
 import type { CollaborativeDocumentSession } from '../documents/collaborative-document-session.ts'
@@ -11,8 +12,8 @@ import { scheduleCollaborativeDocumentEvictionForNote } from '../documents/docum
 import type { NoteViewKey } from '../documents/note-view-key.ts'
 import { getOrCreateCollaborativeDocumentSession } from '../documents/open-document-session.ts'
 import { readNoteView } from '../room/read-note-view.ts'
-import { isOnPage, putWordsInto } from './type-ahead.ts'
-import { loadWordsOnDevice } from './words-on-device.ts'
+import { isOnPage, nameOpened, putWordsInto } from './type-ahead.ts'
+import { eventOfWords, loadWordsOnDevice } from './words-on-device.ts'
 
 const LIMIT_MS = 60_000
 const CHECK_MS = 50
@@ -27,9 +28,11 @@ export type Delivery = 'taken' | 'refused' | 'postponed'
 export async function sendKeptEdits(record: LocalNoteDraftRecord): Promise<Delivery> {
   const { orgId, ownerId, noteId, viewId } = record
   if (noteId && viewId) return await sendThrough({ orgId, ownerId, noteId, viewId }, record)
-  // Such words know only their meeting.
-  const meetingId = noteId
-  if (!meetingId || isOnPage(meetingId)) return 'postponed'
+  if (!noteId || isOnPage(noteId)) return 'postponed'
+  // Such words know only their meeting, or the event of which it is to be made.
+  const eventId = eventOfWords(record)
+  const meetingId = eventId ? await makeMeetingOfEvent(eventId) : noteId
+  if (eventId) nameOpened(eventId, meetingId)
   const id = noteIdOf(await readMeeting(meetingId))
   const view = id && (await readNoteView(id))
   if (!view) return 'postponed'

@@ -111,6 +111,11 @@ export function offerKeeper(noteOf: string, keep: (words: KeptWords | undefined)
   return noteFor(noteOf).offerKeeper(keep, earlier)
 }
 
+/** No page will put what is typed for a note into it. What the device has kept is sent without one. */
+export function leaveToDevice(noteOf: string): void {
+  notes.get(noteOf)?.leaveToDevice()
+}
+
 /** Whether a page puts what is typed for a note into it, or is about to. */
 export function isOnPage(noteOf: string): boolean {
   return isOpened(noteOf) || Boolean(notes.get(noteOf)?.isOnPage)

@@ -6,12 +6,19 @@ import { useCurrentUser } from '../../../base/session/session-provider.tsx'
 import { saveAllUnsentEdits } from '../documents/document-sessions.ts'
 import { desktopDraftPersistence } from '../drafts/desktop-draft-persistence.ts'
 import { SaveLoop } from '../drafts/save-loop.ts'
-import { offerKeeper } from './type-ahead.ts'
+import { isOpened, offerKeeper } from './type-ahead.ts'
 import type { KeptWords } from './words-ahead.ts'
 
 /** The record of what a user has typed for a meeting's note. */
 export function wordsOnDeviceKey(orgId: string, ownerId: string, meetingId: string): LocalNoteDraftKey {
   return { orgId, ownerId, draftId: `words-ahead-${meetingId}` }
+}
+
+const EVENT = 'words-ahead-event-'
+
+/** The calendar event for which the words of a record were typed, if its meeting was still to be made then. */
+export function eventOfWords({ draftId }: LocalNoteDraftKey): string | undefined {
+  return draftId.startsWith(EVENT) ? draftId.slice(EVENT.length) : undefined
 }
 
 /** What the device has kept for a meeting's note. */
@@ -24,6 +31,15 @@ export async function loadWordsOnDevice(key: LocalNoteDraftKey): Promise<KeptWor
 export function useWordsOnDevice(meetingId: string): void {
   const { id: ownerId, organization_id: orgId } = useCurrentUser()
   useEffect(() => keepOnDevice(wordsOnDeviceKey(orgId, ownerId, meetingId), meetingId), [orgId, ownerId, meetingId])
+}
+
+/** Keeps what is typed for a calendar event on the device while its meeting is being made, and until the page of that does. */
+export async function keepWordsOfEvent(orgId: string, ownerId: string, eventId: string): Promise<void> {
+  const key = { orgId, ownerId, draftId: `${EVENT}${eventId}` }
+  const write = (words: KeptWords | undefined) =>
+    words ? desktopDraftPersistence.save(recordOf(key, eventId, words)) : window.desktopBridge.noteDraft.delete(key)
+  const kept = await loadWordsOnDevice(key)
+  if (isOpened(eventId)) offerKeeper(eventId, (words) => detach(write(words), 'save what is typed for an event'), kept)
 }
 
 function keepOnDevice(key: LocalNoteDraftKey, meetingId: string): () => void {

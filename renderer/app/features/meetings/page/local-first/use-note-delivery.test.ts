@@ -10,8 +10,8 @@ import { evictAllCollaborativeDocumentSessions } from '../../../notes/documents/
 import { acquireLocalNoteDraft, evictAllLocalNoteDrafts } from '../../../notes/drafts/draft-registry.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { createLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
-import { turnToNotes, typeInto } from '../../../notes/editing/type-ahead.ts'
-import { useWordsOnDevice } from '../../../notes/editing/words-on-device.ts'
+import { forgetWhatIsTypedAhead, leaveToDevice, turnToNotes, typeInto, typeIntoOpened } from '../../../notes/editing/type-ahead.ts'
+import { keepWordsOfEvent, useWordsOnDevice } from '../../../notes/editing/words-on-device.ts'
 import { pressForDraft, provisionDraft } from './provision-draft.ts'
 import { useNoteDelivery } from './use-note-delivery.ts'
 
@@ -108,6 +108,22 @@ it('puts into its note, once and without a session, what was typed for a planned
   await pass(60_000)
   expect([paragraphsOf(room.doc), world.store.records.size]).toEqual([['Prepared', 'Prices', 'Shifts'], 0])
   expect(new Set(requests)).toEqual(new Set(['meetings/_list']))
+})
+
+it('makes the meeting of an event for which an earlier run has kept words, and puts them into its note', async () => {
+  typeIntoOpened('event')
+  await keepWordsOfEvent('acme', 'ann', 'event')
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'P' }))
+  const field = document.activeElement as HTMLTextAreaElement
+  field.value = 'Prices'
+  field.dispatchEvent(new Event('input'))
+  await pass(100)
+  forgetWhatIsTypedAhead()
+  leaveToDevice('event')
+  answers._create_meeting_from_event = () => answer(200, { meeting_id: 'm' })
+  startApp()
+  await pass(10_000)
+  expect([paragraphsOf(room.doc), world.store.records.size]).toEqual([['Prices'], 0])
 })
 
 it.each([
