@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core'
-import { hasOwnLine, writeOn } from './own-line.ts'
+import { admitWriter, hasOwnLine, writeOn } from './own-line.ts'
 import { WordsAhead, type KeptWords } from './words-ahead.ts'
 
 type Keep = (words: KeptWords | undefined) => void
@@ -170,10 +170,11 @@ export class AwaitedNote {
     if (isTyping) focusNote(editor)
     if (!words.isBlank) {
       words.typeInto(editor)
+      if (isTyping) admitWriter(editor)
       this.#keep?.(undefined)
     }
     // The letter that leads back to a note can still be on its way when that is there.
-    else if (words.goesOn) writeOn(editor)
+    else if (words.goesOn && isTyping) writeOn(editor)
   }
 
   #hold(words: WordsAhead): void {

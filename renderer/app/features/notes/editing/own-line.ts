@@ -3,7 +3,7 @@ import { isWritingKey } from '#packages/ui/index.ts'
 
 /** What these do to a page that is read: it scrolls, is left, or nothing happens. In a text they write, or take away. */
 const PAGE_KEYS = new Set([' ', 'Enter', 'Backspace', 'Delete', 'Escape', 'Tab', 'PageUp', 'PageDown'])
-const PLACES_CARET = /^(Arrow|Home|End)/
+const MOVES_CARET = /^(Arrow|Page|Home|End|Backspace|Delete)/
 /** Whoever presses a source's number reads what was said. */
 const SOURCE = '.citation-ref-node'
 
@@ -20,6 +20,11 @@ export function hasOwnLine(editor: Editor): boolean {
 /** Tells that the caret stands where the user has put it. */
 export function keepLine(editor: Editor): void {
   writers.set(editor, 'line')
+}
+
+/** Tells that the user has come to the note to write, though not where. */
+export function admitWriter(editor: Editor): void {
+  if (!writers.has(editor)) writers.set(editor, 'caret')
 }
 
 /** Whoever wrote at the end has done something else since, and begins a new line there. */
@@ -57,7 +62,7 @@ export function writesFirstLetter(event: KeyboardEvent): boolean {
  * Keeps a note from keys that are meant for the page, and gives whoever writes without having chosen a place a line of their own, until the
  * returned function is called.
  */
-export function watchForOwnLine(editor: Editor): () => void {
+export function watchWriter(editor: Editor): () => void {
   const { dom } = editor.view
   const watching = new AbortController()
   // Before the editor itself hears of them.
@@ -73,18 +78,18 @@ export function watchForOwnLine(editor: Editor): () => void {
   const onPress = ({ target }: Event) => {
     if (target instanceof Element && target.closest(SOURCE)) return
     // An empty note has no place to choose: a colleague's first words would stand there, too.
-    if (editor.isEmpty) writers.set(editor, 'caret')
+    if (editor.isEmpty) admitWriter(editor)
     else keepLine(editor)
   }
   const onKey = (event: KeyboardEvent) => {
     if (PAGE_KEYS.has(event.key) && !writers.has(editor)) return leaveToPage(editor, event)
     if (isWritingKey(event)) {
       if (write() && event.key === 'Enter') event.preventDefault()
-    } else if (PLACES_CARET.test(event.key)) keepLine(editor)
+    } else if (MOVES_CARET.test(event.key)) keepLine(editor)
   }
   // Whoever walks the page by keys has come there themselves.
   const onKeyUp = ({ key }: KeyboardEvent) => {
-    if (key === 'Tab' && !writers.has(editor)) writers.set(editor, 'caret')
+    if (key === 'Tab') admitWriter(editor)
   }
   const forgetEmptied = () => {
     if (editor.isEmpty && hasOwnLine(editor)) writers.set(editor, 'caret')

@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core'
 import { isTextField } from '#packages/ui/index.ts'
 import { AwaitedNote } from './awaited-note.ts'
 import { dropRestOfDoubleClick } from './double-click.ts'
-import { beginLine, leaveLastLine, watchForOwnLine, writeOn, writesFirstLetter } from './own-line.ts'
+import { beginLine, leaveLastLine, watchWriter, writeOn, writesFirstLetter } from './own-line.ts'
 import type { KeptWords } from './words-ahead.ts'
 
 /** Whoever types so soon after a note has come began to before they saw that it has words. */
@@ -153,7 +153,7 @@ export function offerNote(noteOf: string, editor: Editor): () => void {
   notes.set(noteOf, note)
   if (opened?.noteOf === noteOf) opened.cameAt ??= Date.now()
   const isToWrite = isOpened(noteOf) && editor.isEmpty && !isTextField(document.activeElement)
-  const stopWatching = watchForOwnLine(editor)
+  const stopWatching = watchWriter(editor)
   const withdraw = note.offerEditor(editor)
   if (isToWrite) note.focus()
   return () => {
@@ -180,7 +180,10 @@ export function dropTypedAhead(noteOf: string): void {
 /** The next user's notes get none of it. */
 export function forgetWhatIsTypedAhead(): void {
   dropOpened()
-  for (const note of notes.values()) note.drop()
+  for (const note of notes.values()) {
+    note.drop()
+    note.leaveToDevice()
+  }
 }
 
 function takeFirstLetter(event: KeyboardEvent): void {
