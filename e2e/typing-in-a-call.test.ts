@@ -304,8 +304,7 @@ it('leaves the text to whoever only reads on, after a look at the assistant and 
     await expect.poll(scrollTop).toBeGreaterThan(100)
     pressKeys('BackSpace', 'Return', 'Delete')
     await wait(200)
-    // The editor itself ends each text that it is in with an empty line.
-    expect((await written()).trimEnd()).toBe(summary.trimEnd())
+    expect(await written()).toBe(summary)
   }
   await lookAtAssistant()
   pressKeys('Escape')

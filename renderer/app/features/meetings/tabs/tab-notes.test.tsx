@@ -51,8 +51,13 @@ it.each([
     }
   ]
 ])('leaves the page’s keys to whoever reads when %s, and a letter to the note', async (_, come) => {
-  await show('read', 'Prices', 'Shifts')
+  type(room.doc, 'Prices')
+  // The editor wants an empty line behind any other end.
+  const heading = new Y.XmlElement('heading')
+  heading.insert(0, [new Y.XmlText('Shifts')])
+  room.doc.getXmlFragment('default').push([heading])
   const before = blocks()
+  await show('read')
   const heard: string[] = []
   const hear = ({ key, target }: KeyboardEvent) => {
     if (target !== dom()) heard.push(key)
