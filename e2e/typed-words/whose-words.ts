@@ -130,7 +130,8 @@ export class WhoseWords {
       const meetingId = this.meetingOf(visit)
       const places = this.#placesOf(text)
       const isInPlace = places.join() === meetingId || (isInSummary && this.#computer.backend.summaryOf(meetingId).includes(text))
-      if (isInPlace || (mayBeGone && places.length === 0)) return []
+      const mayWait = this.isReadOnly(meetingId) && this.#drafts.some(({ yjsStateBase64 }) => atob(yjsStateBase64).includes(text))
+      if (isInPlace || ((mayBeGone || mayWait) && places.length === 0)) return []
       return `${['lost', 'misplaced'][places.length] ?? 'twice'}: ${text}`
     })
   }
@@ -152,10 +153,15 @@ export class WhoseWords {
     return lines.filter((line) => THEIR_LINE.test(line) && OWN_WORD.test(line)).map((line) => `in a colleague’s line: ${line}`)
   }
 
+  get #drafts() {
+    return [...this.#computer.mainProcess.drafts.values()]
+  }
+
+  /** Words for a note that can only be read wait there. */
   #leftOnDevice(): string[] {
-    const drafts = [...this.#computer.mainProcess.drafts.values()]
-    const left = drafts.filter(({ draftId, syncedAt, yjsStateBase64 }) => {
-      return syncedAt === undefined && (draftId.startsWith('unsent-edits') || OWN_WORD.test(atob(yjsStateBase64)))
+    const left = this.#drafts.filter(({ draftId, noteId, syncedAt, yjsStateBase64 }) => {
+      if (syncedAt !== undefined || this.isReadOnly(noteId)) return false
+      return draftId.startsWith('unsent-edits') || OWN_WORD.test(atob(yjsStateBase64))
     })
     return left.map(({ draftId }) => `still on the device: ${draftId}`)
   }
