@@ -8,7 +8,7 @@ const patience = { testTimeout: 60_000, hookTimeout: 60_000 }
 
 /**
  * The unit tests of every room, each beside the code it tests. The tests of the whole app have their own settings in `e2e/`, but for
- * `page-and-recorder`, which needs no windows.
+ * `page-and-recorder` and `typed-words`, which need no windows and end in `.tsx`.
  */
 export default defineConfig({
   test: {
@@ -31,8 +31,10 @@ export default defineConfig({
           environment: 'happy-dom',
           // Loads the simulated page once a process, not once a file, which is most of the time that these tests take.
           pool: 'vmForks',
-          setupFiles: ['bytes-as-text', 'end-of-timers', 'moves', 'streams'].map((name) => `renderer/app/base/testing/${name}.ts`),
-          include: [`{renderer,extension,e2e/page-and-recorder}/**/${isTest}`, `packages/{ui,editor}/**/${isTest}`]
+          setupFiles: ['bytes-as-text', 'end-of-timers', 'moves', 'one-clock', 'streams'].map(
+            (name) => `renderer/app/base/testing/${name}.ts`
+          ),
+          include: [`{renderer,extension,e2e/{page-and-recorder,typed-words}}/**/${isTest}`, `packages/{ui,editor}/**/${isTest}`]
         }
       }
     ]

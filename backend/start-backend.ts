@@ -5,29 +5,13 @@ import { networkInterfaces } from 'node:os'
 import { getRequestListener } from '@hono/node-server'
 import { createApp } from './app.ts'
 import type { BackendParts } from './backend-parts.ts'
-import { ChatRooms } from './chat/chat-rooms.ts'
-import { TranscriptionGateway } from './gateway/transcription-gateway.ts'
 import { isOwnUser } from './http/is-own-user.ts'
-import { RequestTrouble } from './http/request-trouble.ts'
-import { InsightAgents } from './insights/insight-agents.ts'
-import { InsightRooms } from './insights/insight-rooms.ts'
-import { MeetingAnalysis } from './meetings/meeting-analysis.ts'
-import { MissingBots } from './meetings/missing-bots.ts'
-import { nameMeeting } from './meetings/name-meeting.ts'
-import { NoteRooms } from './notes/note-rooms.ts'
+import { makeParts } from './make-parts.ts'
 import { renderAllViews } from './notes/view-content.ts'
 import { answerUpgrades } from './realtime/answer-upgrades.ts'
-import { Recordings } from './recordings/recordings.ts'
-import { Secrets } from './sign-in/secrets.ts'
-import { SignIns } from './sign-in/sign-ins.ts'
-import { FeatureFlags } from './sinks/feature-flags.ts'
-import { Received } from './sinks/received.ts'
 import { Records } from './storage/records.ts'
 import { claimFolder, emptyFolder } from './storage/sole-use.ts'
 import { seedTeam } from './team/seed-team.ts'
-import { TextsControls } from './texts/texts-controls.ts'
-
-const ROOM_PASS_LIFETIME_MS = 60 * 60_000
 
 export interface BackendOptions {
   /** 0 takes any free port. */
@@ -83,31 +67,7 @@ async function openParts(origin: string, { dataFolder, reset = false, analysisSt
   const records = await Records.open(dataFolder)
   seedTeam(records)
   await records.saved()
-  const transcriptionSessions = new Secrets<{ userId: string }>(ROOM_PASS_LIFETIME_MS)
-  const realtimeSessions = new Secrets<{ userId: string }>(ROOM_PASS_LIFETIME_MS)
-  const insightRooms = new InsightRooms(records, realtimeSessions)
-  const recordings = new Recordings(records, origin, dataFolder)
-  return {
-    records,
-    signIns: new SignIns(records),
-    transcriptionSessions,
-    gateway: new TranscriptionGateway(transcriptionSessions),
-    realtimeSessions,
-    noteRooms: new NoteRooms(records, realtimeSessions, (noteId) => {
-      for (const id of records.of('note').get(noteId)?.meeting_ids ?? []) nameMeeting(records, id)
-    }),
-    chatRooms: new ChatRooms({ records, recordings }, realtimeSessions),
-    insightRooms,
-    insightAgents: new InsightAgents(records, (view) => insightRooms.announce(view)),
-    analysis: new MeetingAnalysis(records, analysisStageMs),
-    missingBots: new MissingBots(records),
-    texts: new TextsControls(records),
-    recordings,
-    featureFlags: new FeatureFlags(records),
-    latency: { ms: 0 },
-    requestTrouble: new RequestTrouble(),
-    received: new Received()
-  }
+  return makeParts(records, { origin, dataFolder, analysisStageMs })
 }
 
 async function listen(port: number): Promise<Server> {

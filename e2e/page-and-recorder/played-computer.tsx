@@ -26,7 +26,7 @@ import type { RecordingInterruption, RecordingNeed } from '#shared/recording/rec
 import type { ApiFetchRequest, ApiFetchResponse, AttachTextBody } from '#packages/openapi-client/operations/index.ts'
 import createDesktopBridge from '../../bridges/main-window.ts'
 import { answer } from '../../renderer/app/base/testing/fake-desktop-bridge.ts'
-import { renderSignedIn } from '../../renderer/app/base/testing/signed-in-page.tsx'
+import { closePage, renderSignedIn } from '../../renderer/app/base/testing/signed-in-page.tsx'
 import { useAuth } from '../../renderer/app/base/session/use-auth.ts'
 import { RecordingReplacementDialog } from '../../renderer/app/features/dock/island/recording-replacement-dialog.tsx'
 import { useRecordingStoreAdapter } from '../../renderer/app/features/dock/widget/use-recording-store-adapter.ts'
@@ -54,6 +54,7 @@ import { WaitingRecordingBanner } from '../../renderer/app/features/recording/wa
 import { UpdateListener } from '../../renderer/app/features/updates/update-listener.tsx'
 import { performAuthReset } from '../../renderer/app/window/sign-out/auth-reset.ts'
 import { finishWork } from '../../renderer/app/window/sign-out/finish-work.ts'
+import { MainProcess } from './main-process.ts'
 import { microphone } from './scripted-microphone.ts'
 
 /** Apps that can hold the microphone, by their ids. The last one is on no list. */
@@ -114,15 +115,28 @@ export class PlayedComputer {
   readonly #listeners = new Map<string, Set<(...values: never[]) => void>>()
   readonly #segmentIds = new Set<string>()
   readonly #messages: (() => void)[] = []
-  /** Whatever the page wants of it waits for this. */
-  #mainProcess: Promise<void> | undefined
+  readonly #mainProcess: MainProcess
   #atMicrophone: App[] = []
   #noteCount = 0
   #router: ReturnType<typeof createPageRouter> | undefined
 
-  /** Signed in, on the home page, unless that is still to be opened. */
+  readonly #polls: NodeJS.Timeout
+  /** What its user's recordings wait for. */
+  #waiting: RecordingInterruption[] = []
+  readonly #noteWaiting = (news: RecordingInterruption[]) => void (this.#waiting = news)
+
+  /** Signed in, on the home page, unless that is still to be opened. It ends with the test. */
   static async start({ isPageOpen = true } = {}): Promise<PlayedComputer> {
+    const computer = new PlayedComputer()
+    onTestFinished(() => computer.end())
+    if (isPageOpen) await computer.openPage()
+    return computer
+  }
+
+  /** Its window is still empty. There is one at a time, until its `end`. */
+  constructor() {
     vi.useFakeTimers()
+    this.#mainProcess = new MainProcess()
     microphone.repair()
     for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
     vi.spyOn(meetingDetectionService, 'start').mockImplementation(() => {})
@@ -135,35 +149,33 @@ export class PlayedComputer {
     useOwnRecordingsStore.setState({ byMeetingId: {} })
     calls.all = []
     settings().delete('recording.meetings')
-    const computer = new PlayedComputer()
-    const polls = setInterval(() => computer.#poll(), 1000)
-    let waiting: RecordingInterruption[] = []
-    const noteWaiting = (news: RecordingInterruption[]) => (waiting = news)
-    recordingService.on('recording:interruption', noteWaiting)
-    onTestFinished(async () => {
-      computer.setOnline(true)
-      await Promise.all([recordingService.stopRecording(), pass(120_000)])
-      clearInterval(polls)
-      // What its user has left goes with them.
-      for (const { meetingId } of waiting) recordingService.recordings.discard(meetingId!)
-      recordingService.off('recording:interruption', noteWaiting)
-      settings().set('auth.userId', 'ben')
-      authEmitter.emit(AUTH_EVENTS.LOGIN_SUCCESS)
-      evictAllLocalNoteDrafts()
-      vi.restoreAllMocks()
-      vi.useRealTimers()
-    })
-    computer.#openWindow()
-    if (isPageOpen) await computer.openPage()
-    return computer
+    this.#polls = setInterval(() => this.#poll(), 1000)
+    recordingService.on('recording:interruption', this.#noteWaiting)
+    this.#openWindow()
+  }
+
+  async end(): Promise<void> {
+    closePage()
+    this.setOnline(true)
+    await Promise.all([recordingService.stopRecording(), pass(120_000)])
+    clearInterval(this.#polls)
+    // What its user has left goes with them.
+    for (const { meetingId } of this.#waiting) recordingService.recordings.discard(meetingId!)
+    recordingService.off('recording:interruption', this.#noteWaiting)
+    settings().set('auth.userId', 'ben')
+    authEmitter.emit(AUTH_EVENTS.LOGIN_SUCCESS)
+    evictAllLocalNoteDrafts()
+    vi.restoreAllMocks()
+    vi.useRealTimers()
   }
 
   /** The user is signed in, and the page listens from now on. */
   async openPage(): Promise<void> {
     const window = this.#window
     const invoke = async (channel: string, ...values: unknown[]) => {
-      await this.#mainProcess
+      await this.#mainProcess.standstill
       const reply = await this.#answer(window, channel, values)
+      await this.#mainProcess.standstill
       // Each message between the processes is a task of its own.
       return await new Promise((resolve) => setTimeout(resolve, 0, structuredClone(reply)))
     }
@@ -314,14 +326,14 @@ export class PlayedComputer {
 
   /** The main process does nothing meanwhile: what is said and pressed reaches it afterwards. */
   async standStill(meanwhile: () => Promise<void>): Promise<void> {
-    let goOn = () => {}
-    this.#mainProcess = new Promise((resolve) => (goOn = resolve))
+    this.#mainProcess.standStill()
     microphone.standStill()
+    // Moments don't count.
+    await pass(1000)
     await meanwhile()
     microphone.goOn()
-    goOn()
-    this.#mainProcess = undefined
-    await pass()
+    this.#mainProcess.goOn()
+    await pass(1)
   }
 
   #openWindow(): void {
@@ -415,6 +427,7 @@ export class PlayedComputer {
   }
 
   #poll(): void {
+    if (this.#mainProcess.standstill) return
     const apps = microphone.isPluggedIn ? this.#atMicrophone : []
     const [processes, otherProcesses] = [true, false].map((isKnown) =>
       apps

@@ -13,11 +13,7 @@ const session = { user: { id: 'ann' }, organization_id: 'acme' }
 
 /** Draws a piece of the page for the user "ann", with its toasts, until the test ends. */
 export function renderSignedIn(piece: ReactNode) {
-  onTestFinished(() => {
-    toast.dismiss()
-    cleanup()
-    queryClient.clear()
-  })
+  onTestFinished(closePage)
   return render(piece, {
     wrapper: ({ children }) => (
       <QueryClientProvider client={queryClient}>
@@ -28,6 +24,13 @@ export function renderSignedIn(piece: ReactNode) {
       </QueryClientProvider>
     )
   })
+}
+
+/** For a test that draws several pages one after the other. */
+export function closePage(): void {
+  toast.dismiss()
+  cleanup()
+  queryClient.clear()
 }
 
 // oxlint-disable-next-line typescript/no-explicit-any -- each reply knows the body of its own operation

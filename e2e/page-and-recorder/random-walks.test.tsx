@@ -1,0 +1,180 @@
+import { screen } from '@testing-library/react'
+import fc from 'fast-check'
+import { expect, it, vi } from 'vitest'
+import { pass, PlayedComputer } from './played-computer.tsx'
+import { microphone } from './scripted-microphone.ts'
+
+vi.mock('#main/transcription/create-recording-provider.ts', () => import('./scripted-microphone.ts'))
+
+const SECOND = 1000
+const MINUTE = 60 * SECOND
+
+/** A walk's number always makes the same steps. To look for more faults, name thousands of others. */
+const [FIRST = 1, LAST = FIRST] = (process.env.KIROA_WALKS ?? '1-40').split('-').map(Number)
+
+/** What can happen. The names are what a failing walk reports. */
+type Steps = Record<string, (walk: Walk) => unknown>
+
+const PRESSES: Steps = {
+  'take notes of A': (walk) => walk.takeNotes('A'),
+  'take notes of B': (walk) => walk.takeNotes('B'),
+  'new note': (walk) => walk.newNote(),
+  start: (walk) => walk.start(),
+  stop: (walk) => walk.stop()
+}
+const SPEECH: Steps = {
+  say: (walk) => walk.say()
+}
+const PAUSES: Steps = {
+  '0.2 s': () => pass(200),
+  '3 s': (walk) => walk.wait(3 * SECOND),
+  '10 s': (walk) => walk.wait(10 * SECOND),
+  '40 s': (walk) => walk.wait(40 * SECOND),
+  '2 min': (walk) => walk.wait(2 * MINUTE)
+}
+const TROUBLES: Steps = {
+  offline: ({ computer }) => computer.setOnline(false),
+  online: ({ computer }) => computer.setOnline(true),
+  unplug: () => microphone.unplug(),
+  'plug in': () => (microphone.isPluggedIn = true),
+  'slow start': ({ computer }) => computer.delays.set('/start', 20 * SECOND),
+  'slow new meeting': ({ computer }) => computer.delays.set('/_create_adhoc', 3 * SECOND),
+  'slow saving': ({ computer }) => computer.delays.set('/_attach_text', 20 * SECOND),
+  'slow end': ({ computer }) => computer.delays.set('/end', 20 * SECOND),
+  'fast again': ({ computer }) => computer.delays.clear()
+}
+const ALL = { ...PRESSES, ...SPEECH, ...PAUSES, ...TROUBLES }
+
+/** What happens while the app stands still is a list of its own. */
+type Step = string | string[]
+
+const oneOf = (...kinds: Steps[]) => fc.oneof(...kinds.map((steps) => fc.constantFrom(...Object.keys(steps))))
+const standstill = fc.array(oneOf(PRESSES, SPEECH, PAUSES), { minLength: 1, maxLength: 6, size: 'max' })
+const step = fc.oneof({ arbitrary: oneOf(PRESSES, SPEECH, PAUSES, PAUSES, TROUBLES), weight: 12 }, { arbitrary: standstill, weight: 1 })
+const steps = fc.array(step, { maxLength: 40, size: 'max' })
+
+/** Somebody at the computer, who knows what each sentence was for. */
+class Walk {
+  readonly computer = new PlayedComputer()
+  readonly faults: string[] = []
+  #isStandingStill = false
+  /** The meeting or new note on the page. */
+  #page: string | undefined
+  /** That of the last press, until its Stop. */
+  #wanted: string | undefined
+  #noteCount = 0
+  #sentenceCount = 0
+  /** What was heard for each. */
+  readonly #heard: Record<string, string[]> = {}
+
+  async play(steps: Step[]): Promise<void> {
+    for (const step of steps) {
+      if (typeof step === 'string') await ALL[step]!(this)
+      else {
+        this.#isStandingStill = true
+        await this.computer.standStill(() => this.play(step))
+        this.#isStandingStill = false
+      }
+    }
+  }
+
+  async takeNotes(meeting: string): Promise<void> {
+    this.#want(meeting)
+    await this.computer.pressTakeNotes(meeting)
+  }
+
+  async newNote(): Promise<void> {
+    this.#want(`new note ${++this.#noteCount}`)
+    await this.computer.pressNewNote()
+  }
+
+  /** The button on the open page, if there is one. */
+  async start(): Promise<void> {
+    if (!this.#page || this.#wanted) return
+    const isNew = this.computer.path.includes('new-note')
+    if (isNew && !screen.queryByRole('button', { name: 'Start meeting' })) return
+    this.#want(this.#page)
+    await (isNew ? this.computer.pressStartMeeting() : this.computer.press('start'))
+  }
+
+  async stop(): Promise<void> {
+    if (!this.#wanted) return
+    this.#wanted = undefined
+    await this.computer.press('stop')
+  }
+
+  async say(): Promise<void> {
+    // What is said right after a Stop may still be heard.
+    if (!this.#wanted) await pass(2 * SECOND)
+    // Whether this is heard is luck: the app would have closed the microphone if it didn't stand still.
+    if (this.#wanted && microphone.isOpen && !microphone.isInUse) return
+    const text = `${++this.#sentenceCount} for ${this.#wanted ?? 'nobody'}`
+    if (this.#wanted && microphone.isOpen && microphone.isPluggedIn) (this.#heard[this.#wanted] ??= []).push(text)
+    microphone.say(text)
+    await pass(700)
+  }
+
+  async wait(ms: number): Promise<void> {
+    await pass(ms)
+    if (microphone.isOpen && !this.#wanted && !this.#isStandingStill) this.faults.push('The microphone is open, though nobody wants it')
+  }
+
+  /** All is well again: what is wanted is recorded, each sentence stands where it belongs, and nothing is left open. */
+  async end(): Promise<void> {
+    const { computer, faults } = this
+    computer.delays.clear()
+    microphone.isPluggedIn = true
+    computer.setOnline(true)
+    await this.wait(2 * MINUTE)
+    if (this.#wanted && !microphone.isOpen) faults.push(`${this.#wanted} is not heard, though all is well again`)
+    await this.say()
+    await this.stop()
+    await this.wait(5 * MINUTE)
+    for (const meeting of computer.openSessions) faults.push(`The session of ${meeting} is left open`)
+    if (computer.waitsFor) faults.push(`Something still waits for "${computer.waitsFor}"`)
+    const describe = (meeting: string, texts: string[]) => `${meeting}: ${texts.toSorted().join(', ')}`
+    // A new note has the meeting in which its first sentence stands.
+    const nameOf = (id: string, [first]: string[]) => (id.startsWith('note') && /new note \d+$/.exec(first!)?.[0]) || id
+    const written = Object.entries(computer.transcripts).map(([id, texts]) => describe(nameOf(id, texts), texts))
+    const heard = Object.entries(this.#heard).map(([meeting, texts]) => describe(meeting, texts))
+    if (written.toSorted().join() !== heard.toSorted().join())
+      faults.push(`Written down is [${written.join('; ')}] in place of [${heard.join('; ')}]`)
+  }
+
+  #want(meeting: string): void {
+    this.#page = this.#wanted = meeting
+    // Notes that begin without a microphone wait for one no longer than two minutes.
+    microphone.isPluggedIn = true
+  }
+}
+
+async function faultsAfter(steps: Step[]): Promise<string[]> {
+  const walk = new Walk()
+  try {
+    await walk.computer.openPage()
+    await walk.play(steps)
+    await walk.end()
+  } finally {
+    await walk.computer.end()
+  }
+  return walk.faults
+}
+
+it.each<[string, Step[]]>([
+  ['a microphone was away for minutes, in notes begun offline', ['offline', 'take notes of A', 'unplug', '2 min', '2 min']],
+  ['Stop was pressed while the app stood still', ['take notes of A', ['stop', 'say']]],
+  ['a meeting began and ended while the app stood still', ['take notes of A', ['take notes of B', 'say', 'stop']]]
+])('has each sentence in its own meeting after %s', async (_, steps) => {
+  expect(await faultsAfter(steps)).toEqual([])
+})
+
+it.each(Array.from({ length: LAST - FIRST + 1 }, (_, index) => FIRST + index))(
+  'has each sentence in its own meeting after walk %i',
+  async (seed) => {
+    const isFaultless = fc.asyncProperty(steps, async (steps) => {
+      expect(await faultsAfter(steps)).toEqual([])
+    })
+    await fc.assert(isFaultless, { seed, numRuns: 1, unbiased: true })
+  },
+  10 * MINUTE
+)
