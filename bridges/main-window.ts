@@ -210,6 +210,7 @@ export default function createDesktopBridge({ hostPlatform, invoke, send, on }: 
     },
 
     signalReady: () => send(IPC_CHANNELS.RENDERER_READY),
+    reportOnline: () => send(IPC_CHANNELS.NETWORK_ONLINE),
     reportAppReady: () => send(IPC_CHANNELS.STARTUP_RENDERER_APP_READY),
 
     window: {

@@ -1,9 +1,10 @@
+import fc from 'fast-check'
 import { describe, expect, it } from 'vitest'
 import { encodeStateAsUpdate } from 'yjs'
 import { readNoteContent, type NoteContent } from '#packages/editor/schema/index.ts'
 import type { EditorPage } from './support/editor-page.ts'
 import { setUpEditorTests } from './support/editor-tests.ts'
-import { strangeNote, times, within, writeStrangeNote, type Strange } from './support/strange-notes.ts'
+import { strangeNotes, times, within, writeStrangeNote, type Strange } from './support/strange-notes.ts'
 
 const open = setUpEditorTests()
 
@@ -142,18 +143,19 @@ describe('a note that would hold the window up', () => {
   })
 
   it.runIf(STRANGE_NOTES > 0)('is none of those that a program makes up', async () => {
-    const slow: string[] = []
-    for (const seed of times(STRANGE_NOTES, (index) => index + 1)) {
+    const draws = async (blocks: Strange[]) => {
       const note = await open('Plan')
       const busy = await busyMs(note, async () => {
-        await note.edit((ydoc) => writeStrangeNote(ydoc, strangeNote(seed)))
+        await note.edit((ydoc) => writeStrangeNote(ydoc, blocks))
         await note.nextFrame()
         await note.nextFrame()
       })
-      if (busy > MOST_BUSY_MS) slow.push(`note ${seed}: ${Math.round(busy)} ms`)
       await note.page.close()
+      expect(busy).toBeLessThan(MOST_BUSY_MS)
     }
-    expect(slow).toEqual([])
+    // In time to report the shortest that it has found.
+    const plugins = [fc.interruptAfterTimeLimit(500_000, { failOnInterrupt: true })]
+    await fc.assert(fc.asyncProperty(strangeNotes, draws), { seed: 1, numRuns: STRANGE_NOTES, plugins })
   })
 })
 

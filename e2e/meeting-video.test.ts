@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
 import { accessibilityFaults } from './support/accessibility.ts'
 import { closeWindow } from './support/desktop.ts'
@@ -16,6 +17,9 @@ import { FlashingWindow } from './support/video/flashing-window.ts'
 const FLASHES = 3
 /** The picture comes a moment after the tone, since the window shows it only when it hears that. */
 const IN_STEP = expect.toSatisfy((offsetMs: number) => offsetMs >= -60 && offsetMs <= 200)
+
+/** The page waits less for any answer of the app. */
+const STANDSTILL_AFTER_STOP_MS = 12_000
 
 const BYTES_OF_A_PICTURE = 1280 * 720 * 1.5
 
@@ -101,6 +105,24 @@ it('films a window in step with the sound, and frees the space again', async () 
   await page.getByRole('button', { name: /^Delete 1 video/ }).click()
   await page.getByText('0 KB of 5 GB used').waitFor()
   expect(existsSync(file)).toBe(false)
+})
+
+it('films on while the app stands still, until the Stop that is pressed meanwhile', async () => {
+  const window = await openFlashingWindow()
+  await meeting.record('Standstill')
+  await meeting.film(FlashingWindow.TITLE)
+  await flashOnFilm(window)
+  process.kill(meeting.app.pid, 'SIGSTOP')
+  try {
+    await window.flash(FLASHES)
+    await wait(2000)
+    await meeting.dockButton('Stop').click()
+    await wait(STANDSTILL_AFTER_STOP_MS)
+  } finally {
+    process.kill(meeting.app.pid, 'SIGCONT')
+  }
+  expect(offsetsIn(await meeting.exported())).toEqual([IN_STEP, IN_STEP])
+  expect(await meeting.video()).toMatchObject({ partial: false })
 })
 
 it('keeps in step through a reload, a lost connection and a closed window, in whose place another is filmed', async () => {

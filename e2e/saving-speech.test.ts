@@ -125,7 +125,7 @@ it('saves every sentence once and in order, whatever breaks meanwhile', async ()
   const plugIn = await sound.unplugMicrophone()
   await page.getByText('It goes on by itself when a microphone is back.').waitFor()
   await plugIn()
-  await page.getByText('The recording was interrupted').waitFor()
+  await page.getByText('Nothing was recorded for a while').waitFor()
   expect(await sound.isRecorded()).toBe(true)
   // The sign-in expires: the microphone closes, and the sentence and the recording wait for their user.
   const signIns = backend.records.of('desktop_sign_in')

@@ -219,7 +219,7 @@ it.each([0, 10])('says that the transcript lacks what was said while the headset
   mic.trial = new Promise((resolve) => setTimeout(resolve, seconds * SECOND))
   mic.isPluggedIn = true
   await pass(20 * SECOND)
-  expect(computer.notices).toEqual([expect.stringContaining('It goes on now')])
+  expect(computer.notices).toEqual([expect.stringContaining('What was said meanwhile is missing')])
 })
 
 it('goes on saying that a call is heard when the answer to its second start is lost', async () => {
@@ -308,3 +308,51 @@ it('records a meeting that is stopped and pressed again while it is asked why it
   await pass(SECOND)
   expect([mic.isOpen, computer.transcripts]).toEqual([true, { call: ['Hello', 'Still there'] }])
 })
+
+it.each([0, 5])('goes on with notes begun %i minutes before without a connection, however long the headset was out', async (minutes) => {
+  computer.setOnline(false)
+  await computer.pressNewNote()
+  await pass(SECOND)
+  if (minutes) mic.say('Hello')
+  await pass(minutes * MINUTE)
+  mic.unplug()
+  await pass(5 * MINUTE)
+  expect(screen.getByRole('alert').textContent).toContain('Recording interrupted')
+  mic.isPluggedIn = true
+  await pass(10 * SECOND)
+  mic.say('There you are')
+  computer.setOnline(true)
+  await pass(10 * SECOND)
+  expect([mic.isOpen, computer.recordedMeeting.status]).toEqual([true, 'recording'])
+  expect(computer.transcripts).toEqual({ 'note-1': [...(minutes ? ['Hello'] : []), 'There you are'] })
+  expect(computer.notices).toEqual([expect.stringContaining('What was said meanwhile is missing')])
+})
+
+it.each(['network', 'gateway'])(
+  'asks ever more rarely for a gateway that is away for hours, and soon finds it when the %s is back',
+  async (what) => {
+    const trialsIn = async (ms: number) => {
+      const { trials } = mic
+      await pass(ms)
+      return mic.trials - trials
+    }
+    computer.setOnline(false)
+    await computer.pressTakeNotes('call')
+    mic.say('Hello')
+    await pass(SECOND)
+    await computer.press('stop')
+    expect(await trialsIn(30 * SECOND)).toBeGreaterThan(3)
+    // The page also asks for what is unsaved, and the user looks at other pages.
+    if (what === 'gateway') computer.backend = 'answers'
+    await pass(60 * MINUTE)
+    expect(await trialsIn(60 * MINUTE)).toBeLessThan(65)
+    if (what === 'network') computer.setOnline(true)
+    else mic.setGatewayThere(true)
+    await pass(what === 'network' ? 5 * SECOND : 2.5 * MINUTE)
+    expect(computer.transcripts).toEqual({ call: ['Hello'] })
+    // The next outage is a new one.
+    computer.setOnline(false)
+    await computer.pressTakeNotes('next')
+    expect(await trialsIn(40 * SECOND)).toBeGreaterThan(5)
+  }
+)

@@ -137,6 +137,9 @@ export class PlayedComputer {
   constructor() {
     vi.useFakeTimers()
     this.#mainProcess = new MainProcess()
+    // The same on every run, so that a walk can be repeated.
+    let random = 1
+    vi.spyOn(Math, 'random').mockImplementation(() => (random = (random * 48_271) % 0x7fff_ffff) / 0x7fff_ffff)
     microphone.repair()
     for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
     vi.spyOn(meetingDetectionService, 'start').mockImplementation(() => {})
@@ -148,7 +151,7 @@ export class PlayedComputer {
     useRecordingReplacementStore.getState().clear()
     useOwnRecordingsStore.setState({ byMeetingId: {} })
     calls.all = []
-    settings().delete('recording.meetings')
+    for (const known of ['meetings', 'datedUntil']) settings().delete(`recording.${known}`)
     this.#polls = setInterval(() => this.#poll(), 1000)
     recordingService.on('recording:interruption', this.#noteWaiting)
     this.#openWindow()

@@ -21,9 +21,11 @@ const SENTENCE_MS = 3000
 class ScriptedLog {
   about = {}
   sentences: Sentence[] = []
+  /** Whoever says nothing is heard, too. */
+  hasSilence = false
 
   get isEmpty(): boolean {
-    return this.sentences.length === 0
+    return this.sentences.length === 0 && !this.hasSilence
   }
 
   get lengthMs(): number {
@@ -32,15 +34,18 @@ class ScriptedLog {
 
   putBefore(earlier: ScriptedLog): void {
     this.sentences.unshift(...earlier.sentences.splice(0))
+    this.hasSilence ||= earlier.hasSilence
   }
 
   clear(): void {
     this.sentences = []
+    this.hasSilence = false
   }
 
   add({ chunk }: { chunk: Buffer }): void {
     const sentence = sentenceIn(chunk)
     if (sentence) this.sentences.push(sentence)
+    else this.hasSilence ||= microphone.isPluggedIn
   }
 
   dropLast(durationMs: number): void {
@@ -76,6 +81,8 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
   openings = 0
   /** How often a recording was begun, also of what was said before. */
   starts = 0
+  /** How often it was asked what is lacking, which takes the gateway a stream each time. */
+  trials = 0
   /** Every end of a recording waits for this. */
   lastWords: Promise<unknown> = Promise.resolve()
   /** Every answer to what is lacking waits for this. */
@@ -112,6 +119,7 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
   diagnosticsSnapshot = () => ({}) as never
   hasMicrophone = async () => this.isPluggedIn
   findNeed = async () => {
+    this.trials++
     await this.trial
     return !this.isGatewayThere ? 'connection' : this.isRefused ? null : undefined
   }
@@ -206,8 +214,8 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
 
   unplug(): void {
     if (!this.isPluggedIn) return
-    this.isPluggedIn = false
     capture.breakOff()
+    this.isPluggedIn = false
     this.#breakOff('microphone')
   }
 
@@ -227,6 +235,7 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
   /** Without the gateway, what was said waits. */
   #write(): void {
     if (!this.isGatewayThere || this.isSoundRefused) return
+    if (this.#recording) this.#recording.log.hasSilence = false
     const readCount = this.readingMs ? 1 : Infinity
     this.#recording?.log.sentences.splice(0, readCount).forEach((sentence) => this.#writeDown(sentence))
   }

@@ -162,6 +162,21 @@ describe.each<[kind: string, table: [what: string, steps: Step[], transcripts: R
         ],
         { 'note-1': '1' }
       ],
+      ...(
+        [
+          ['a telephone in a tab that was opened shortly before it, or had been there when the app was started', 'chrome'],
+          ['a talk with colleagues that outlasts it', 'slack']
+        ] as const
+      ).map(([what, other]): [string, Step[], Record<string, string>] => [
+        `beside ${what}`,
+        [
+          [[other], 180],
+          [[other, 'zoom'], 1200, 'New note'],
+          [[other], 10],
+          [[other], 600]
+        ],
+        { 'note-1': '1' }
+      ]),
       [
         'that is a talk with colleagues, beside a telephone in a tab, and not the next one',
         [

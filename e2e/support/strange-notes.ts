@@ -1,3 +1,4 @@
+import fc from 'fast-check'
 import { XmlElement, XmlText, type Doc, type XmlFragment } from 'yjs'
 import { NOTE_FRAGMENT } from '#packages/editor/schema/index.ts'
 
@@ -49,13 +50,9 @@ const FORMULAS = [
 ]
 const TEXTS = ['a', 'word ', ' ', '\n', '\t', '\u0301', '\u202E', '\uFDFD', '😀']
 
-/** A note of up to some thousand elements, another for each seed. */
-export function strangeNote(seed: number): Strange[] {
-  let state = seed * 0x9e3779b9
-  const below = (limit: number): number => {
-    state = Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x6d2b79f5
-    return ((state ^ (state >>> 13)) >>> 0) % limit
-  }
+/** Notes of up to some thousand elements. */
+export const strangeNotes: fc.Arbitrary<Strange[]> = fc.gen().map((draw) => {
+  const below = (limit: number): number => draw(fc.nat, limit - 1)
   const oneOf = <T>(list: readonly T[]): T => list[below(list.length)]!
   const often = (): number => oneOf([1, 2, 5, 30, 200])
   const text = (): string => oneOf(TEXTS).repeat(oneOf([1, 10, 3000]))
@@ -78,4 +75,4 @@ export function strangeNote(seed: number): Strange[] {
     () => [['codeBlock', { language: text() }, text()]]
   ]
   return times(1 + below(4), () => oneOf(blocks)()).flat()
-}
+})

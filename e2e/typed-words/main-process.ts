@@ -33,6 +33,7 @@ export class MainProcess {
     this.#backend = backend
     this.#network = network
     this.recorder = new PlayedRecorder(this.#page, backend, network)
+    network.onReturn = () => this.recorder.goOn()
     this.#session = backend.signIn()
   }
 

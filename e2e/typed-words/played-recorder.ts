@@ -22,7 +22,7 @@ export class PlayedRecorder {
     },
     'recording:start-later': () => {
       const waiting = this.#network.isOnline ? undefined : this.#waiting
-      if (waiting) this.#page.tell('recording:interruption', [{ ...waiting, waitsFor: 'connection', hasBegun: false }])
+      if (waiting) this.#page.tell('recording:interruption', [{ ...waiting, waitsFor: 'connection', recorded: 'sound' }])
       this.#waiting = waiting
       return { success: true, isWaiting: waiting !== undefined }
     },
@@ -44,7 +44,7 @@ export class PlayedRecorder {
 
   /** The page listens, or is online again. */
   goOn(): void {
-    if (this.#waiting && this.#network.isOnline) this.#page.tell('recording:resume', { ...this.#waiting, hasBegun: false })
+    if (this.#waiting && this.#network.isOnline) this.#page.tell('recording:resume', this.#waiting)
   }
 
   /** It went with the app, or with the sign-in. */

@@ -1,4 +1,5 @@
 import * as Y from 'yjs'
+import type { LocalNoteDraftRecord } from '#shared/notes/local-note-draft-record.ts'
 import { pressKey, shownNote } from './hands.ts'
 import type { NotesComputer } from './notes-computer.ts'
 import { MEETINGS } from './played-backend.ts'
@@ -117,6 +118,10 @@ export class WhoseWords {
     return [...this.#misplacedWords(), ...this.#lostLines(), ...this.#joinedLines(), ...this.#leftOnDevice(), ...this.#readersEdits()]
   }
 
+  get #drafts(): LocalNoteDraftRecord[] {
+    return [...this.#computer.mainProcess.drafts.values()]
+  }
+
   /** The meetings in whose notes a text stands, once for each time. */
   #placesOf(text: string): string[] {
     return this.meetingIds.flatMap((id) => {
@@ -130,7 +135,9 @@ export class WhoseWords {
       const meetingId = this.meetingOf(visit)
       const places = this.#placesOf(text)
       const isInPlace = places.join() === meetingId || (isInSummary && this.#computer.backend.summaryOf(meetingId).includes(text))
-      if (isInPlace || (mayBeGone && places.length === 0)) return []
+      // What the app can't write into a note, it keeps.
+      const isKept = this.isReadOnly(meetingId) && this.#drafts.some((draft) => atob(draft.yjsStateBase64).includes(text))
+      if (isInPlace || ((mayBeGone || isKept) && places.length === 0)) return []
       return `${['lost', 'misplaced'][places.length] ?? 'twice'}: ${text}`
     })
   }
@@ -153,9 +160,10 @@ export class WhoseWords {
   }
 
   #leftOnDevice(): string[] {
-    const drafts = [...this.#computer.mainProcess.drafts.values()]
-    const left = drafts.filter(({ draftId, syncedAt, yjsStateBase64 }) => {
-      return syncedAt === undefined && (draftId.startsWith('unsent-edits') || OWN_WORD.test(atob(yjsStateBase64)))
+    const left = this.#drafts.filter(({ draftId, syncedAt, yjsStateBase64 }) => {
+      const words = this.#words.filter(({ text }) => atob(yjsStateBase64).includes(text))
+      const isKept = words.length > 0 && words.every(({ visit }) => this.isReadOnly(this.meetingOf(visit)))
+      return syncedAt === undefined && !isKept && (words.length > 0 || draftId.startsWith('unsent-edits'))
     })
     return left.map(({ draftId }) => `still on the device: ${draftId}`)
   }

@@ -1,7 +1,8 @@
 import { EventEmitter } from 'node:events'
 import { chmodSync, cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { setTimeout as delay } from 'node:timers/promises'
+import { afterAll, afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { app } from '#native/shell/app.ts'
 import { listCaptureSources } from '#native/shell/capture/capture-sources.ts'
 import { displayCapture } from '#native/shell/capture/display-capture.ts'
@@ -119,6 +120,21 @@ beforeEach(async () => {
 })
 afterEach(() => vi.useRealTimers())
 afterAll(() => rmSync(userData, { recursive: true }))
+
+it('keeps all that was said while the app stood still, also when the stop comes before it', async () => {
+  const { sessionId, root } = await start({ meetingId: 'standstill' })
+  hear()
+  const { now } = performance
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now.call(performance) + 60_000)
+  onTestFinished(() => clock.mockRestore())
+  const stopped = call('stop', sessionId)
+  for (let second = 0; second < 60; second++) {
+    await delay(10)
+    publishMeetingMediaAudio(Buffer.alloc(64_000), 2, 1)
+  }
+  await stopped
+  expect(await readSession(root)).toMatchObject({ audio: { frames: 1600 + 60 * 16_000 } })
+})
 
 it('records a meeting, exports it once, plays it under an address of its own, and deletes it', async () => {
   setTranscriptPositionProbe((meetingId) => (meetingId === 'a/b' ? 1234 : undefined))

@@ -13,6 +13,7 @@ import { setCaptureGain } from '../capture/capture-gain.ts'
 import { answerMainWindow, hearMainWindow } from '../core/channels/page-calls.ts'
 import { messageOf } from '../core/errors/message-of.ts'
 import { getMainWindow } from '../core/main-window/current-main-window.ts'
+import { network } from '../core/network/network.ts'
 import { handleSetSpeakerIdentificationConfig } from '../speakers/speaker-config.ts'
 import type { EchoCancellationWishes } from '../transcription/hearing.ts'
 import { setEchoCancellationWish } from './echo-cancellation-wishes.ts'
@@ -91,6 +92,7 @@ export async function registerRecordingHandlers(): Promise<void> {
   registerWishes()
 
   hearMainWindow(IPC_CHANNELS.RENDERER_READY, () => recordingService.markRendererReady())
+  hearMainWindow(IPC_CHANNELS.NETWORK_ONLINE, () => network.noteBack())
 
   answerMainWindow(IPC_CHANNELS.RECORDING_NOTE_SESSION_ID, (payload) =>
     withValid(noteSessionIdSchema, payload, 'Invalid note-session-id payload:', ({ sessionId, lostSessionId }) => {

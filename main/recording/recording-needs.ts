@@ -5,6 +5,7 @@ import {
   type RecordingNeed
 } from '#shared/recording/recording-events.ts'
 import { detach } from '../core/detach.ts'
+import { Outage } from '../core/network/outage.ts'
 import { LONGEST_REPAIR_MS } from '../meetings/call/call.ts'
 import type { Calls } from '../meetings/call/calls.ts'
 import { RecordedCall } from '../meetings/call/recorded-call.ts'
@@ -61,6 +62,8 @@ interface RecordingNeedsTools extends RecordingNeedsParts {
 export class RecordingNeeds {
   readonly #tools: RecordingNeedsTools
   #nextLook: NodeJS.Timeout | undefined
+  /** Since when the gateway is tried in vain. */
+  #outage: Outage | undefined
   /** Until then nothing is written down again of what has just been left. */
   #pauseUntil = 0
   /** What the page was told last, as JSON. */
@@ -76,6 +79,8 @@ export class RecordingNeeds {
     recording.need = wasOver ? 'connection' : undefined
     recording.muteUntil = 0
     recording.muteSince = undefined
+    // Whoever presses waits for it.
+    this.#outage = undefined
     // Its call may be over, and the user knows better.
     this.#follow(recording, call)
     this.#lookAfter(wasOver ? 0 : PATIENCE_MS)
@@ -91,6 +96,7 @@ export class RecordingNeeds {
   noteWriting(recording: Recording): void {
     recording.need = undefined
     recording.watch?.stop()
+    if (!recording.end) this.#outage = undefined
     this.update()
   }
 
@@ -113,6 +119,8 @@ export class RecordingNeeds {
     const isOpen = () => start !== undefined && recordings.all.includes(start) && !start.writing && !start.start
     if (!start || !isOpen()) return false
     if (known === null) return this.#refuse(start)
+    // A colleague may be done at any moment.
+    if (known === 'turn') this.#outage = undefined
     // What it lacked may be back since, and it is going to be tried again.
     const reason = recordings.account === '' ? 'sign-in' : (known ?? start.need)
     // The recording is heard, and the page has to say so.
@@ -145,9 +153,11 @@ export class RecordingNeeds {
     this.#follow(recording, call)
   }
 
-  /** Some of it could not be written down. What is over is not tried again at once. */
-  pause(): void {
-    if (this.#tools.recordings.next?.end) this.#pauseUntil = Date.now() + LOOK_INTERVAL_MS
+  /** Nothing more of it comes now. When some could not be written down, what is over is not tried again at once. */
+  noteWritten({ sound }: Recording): void {
+    // A gateway that opens a stream can still refuse the sound.
+    if (sound.isEmpty) this.#outage = undefined
+    else if (this.#tools.recordings.next?.end) this.#pauseUntil = Date.now() + LOOK_INTERVAL_MS
   }
 
   /** Something may just have come back, be it the page or the turn of what was said for an earlier recording. */
@@ -206,7 +216,7 @@ export class RecordingNeeds {
 
   /** Its user has been told of no wait yet, and is told of none for the moments until the refusal. Answers that it does not wait. */
   #refuse(start: Recording): false {
-    if (start.facts.hasBegun || start.need || start.sound.lengthMs >= PATIENCE_MS) return false
+    if (start.recorded === 'text' || start.need || start.sound.lengthMs >= PATIENCE_MS) return false
     this.#tools.recordings.letGo(start)
     this.#tools.meetings.keepRefusedStart(start)
     return false
@@ -242,7 +252,7 @@ export class RecordingNeeds {
     const need = isFree() ? await this.#findNeed(next) : undefined
     if (next !== recordings.next) return this.look()
     const { muteSince = Date.now(), end } = next
-    if (!end && !next.facts.hasBegun && Date.now() - muteSince > LONGEST_REPAIR_MS) return endByItself(next, 'meeting_closed')
+    if (!end && next.recorded === 'nothing' && Date.now() - muteSince > LONGEST_REPAIR_MS) return endByItself(next, 'meeting_closed')
     // Hearing more would be in vain, and the recording's user may still be in the call.
     if (!end && need === null) return endByItself(next, 'stop')
     next.muteSince = need === 'microphone' ? muteSince : undefined
@@ -264,7 +274,7 @@ export class RecordingNeeds {
   async #findNeed(recording: Recording): Promise<RecordingNeed | null | undefined> {
     const { recordings, provider } = this.#tools
     if (recordings.account !== recording.facts.account) return 'sign-in'
-    if (recording.end) return await provider.findNeed()
+    if (recording.end) return await this.#tryGateway()
     if (!(await provider.hasMicrophone())) {
       // The microphone was pulled out, and is as good as new when it is back.
       recording.vainStarts = recording.muteUntil = 0
@@ -280,7 +290,15 @@ export class RecordingNeeds {
       this.#openOrCloseMicrophone()
       setTimeout(() => this.update(), PROMPT_MS)
     }
-    const need = await provider.findNeed()
+    const need = await this.#tryGateway()
     return need === undefined && isAway() ? recording.need : need
+  }
+
+  /** What keeps sound from being written down, though there is a microphone. In a long outage that is rarely asked. */
+  async #tryGateway(): ReturnType<RecordingNeedsTools['provider']['findNeed']> {
+    this.#outage ??= new Outage()
+    if (this.#outage.restMs > 0) return 'connection'
+    this.#outage.noteTry()
+    return await this.#tools.provider.findNeed()
   }
 }

@@ -256,7 +256,7 @@ it('says that the microphone is gone while a recording has no connection, for as
   provider.emit('provider:reconnecting', { attempt: 1, maxAttempts: 3 })
   provider.emit('provider:reconnect-failed', { windowId: 'window-1', lacked: 'microphone' })
   expect(send).toHaveBeenLastCalledWith('recording:interruption', [
-    { meetingId: 'm1', meetingTitle: 'Demo', waitsFor: 'microphone', hasBegun: true }
+    { meetingId: 'm1', meetingTitle: 'Demo', waitsFor: 'microphone', recorded: 'text' }
   ])
   provider.emit('provider:reconnect-failed', { windowId: 'window-1', lacked: 'connection' })
   expect(send).toHaveBeenLastCalledWith('recording:interruption', [])
@@ -443,7 +443,7 @@ it('offers what earlier recordings have left while the next one runs, without a 
 
   provider.emit('provider:recording-ended', { windowId: 'window-5' })
   expect(send).toHaveBeenCalledWith('recording:ended', { windowId: 'window-5' })
-  const givenUp = { meetingId: 'm1', meetingTitle: 'Demo', waitsFor: null, hasBegun: true, isOver: false }
+  const givenUp = { meetingId: 'm1', meetingTitle: 'Demo', waitsFor: null, recorded: 'text', isOver: false }
   expect(send).toHaveBeenLastCalledWith('recording:interruption', [givenUp])
 })
 
@@ -501,7 +501,7 @@ it('has a start tried again unless that is no use or others are in the way', asy
   provider.hasMicrophone.mockResolvedValue(false)
   const send = vi.spyOn(window.page, 'send')
   expect(await service.recordings.startLater(start)).toBe(true)
-  const told = { meetingId: 'm2', meetingTitle: null, waitsFor: 'microphone', hasBegun: false, isOver: false }
+  const told = { meetingId: 'm2', meetingTitle: null, waitsFor: 'microphone', recorded: 'nothing', isOver: false }
   expect(send).toHaveBeenLastCalledWith('recording:interruption', [told])
 
   await press(call)
@@ -648,7 +648,7 @@ it('goes on after a crash where the last words were saved, and finishes the meet
 })
 
 it('clears after a crash what nobody can ask for, and no file of a newer version', async () => {
-  for (const about of [{ ...next, meetingId: null, account, hasBegun: true }, { version: 99 }])
+  for (const about of [{ ...next, meetingId: null, account, isPartWritten: true }, { version: 99 }])
     provider.sounds.begin(about).add({ chunk: Buffer.alloc(160_000), wallMs: Date.now(), speakerBacklogMs: 0 })
   expect(readdirSync(join(speechFolder, 'sound'))).toHaveLength(2)
   startApp()

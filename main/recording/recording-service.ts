@@ -17,6 +17,7 @@ import {
 import { detach } from '../core/detach.ts'
 import { addRecordingBreadcrumb, captureException, setRecordingTags } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'
+import { network } from '../core/network/network.ts'
 import { preferencesService } from '../core/preferences/preferences-service.ts'
 import { AUTH_EVENTS, authEmitter } from '../core/session/auth-events.ts'
 import { endBeforeSignOut } from '../core/session/sign-out.ts'
@@ -92,6 +93,7 @@ export class RecordingService extends RecordingBroadcaster {
     this.recordings.restore()
     this.#accountChanged()
     for (const event of Object.values(AUTH_EVENTS)) authEmitter.on(event, () => this.#accountChanged())
+    network.on('back', () => this.recordings.networkBack())
     endBeforeSignOut('stop the recording', (hasExpired) => this.#stopBeforeSignOut(hasExpired), {
       isUnderWay: () => (this.recordings.writing ?? this.recordings.heard) !== undefined,
       afterExpiry: 'Your recording then goes on by itself.'
@@ -393,7 +395,7 @@ export class RecordingService extends RecordingBroadcaster {
       log.warn('Provider reconnect failed for window: %s (meetingId=%s)', windowId, meetingId)
       this.broadcast('recording:reconnect-failed', { windowId, meetingId, meetingTitle, lacked })
       const isMute = lacked === 'microphone'
-      this.broadcast('recording:interruption', isMute ? [{ meetingId, meetingTitle, waitsFor: lacked, hasBegun: true }] : [])
+      this.broadcast('recording:interruption', isMute ? [{ meetingId, meetingTitle, waitsFor: lacked, recorded: 'text' }] : [])
     })
   }
 

@@ -59,8 +59,7 @@ export class RecordingWriter {
       recordings.remove(recording)
       needs.tellOfEnd(recording.interruption)
     }
-    // A gateway that opens a stream can still refuse the sound.
-    if (!recording.sound.isEmpty) needs.pause()
+    needs.noteWritten(recording)
     needs.look()
   }
 
@@ -72,7 +71,7 @@ export class RecordingWriter {
       const writing = await write(recording, request, signal)
       recording.writing = writing
       recording.note({
-        hasBegun: true,
+        isPartWritten: true,
         session: writing.session,
         meetingTitle: writing.details.meetingTitle ?? recording.facts.meetingTitle
       })

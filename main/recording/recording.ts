@@ -1,5 +1,5 @@
 import * as z from 'zod'
-import type { RecordingInterruption, RecordingNeed } from '#shared/recording/recording-events.ts'
+import type { RecordedSoFar, RecordingInterruption, RecordingNeed } from '#shared/recording/recording-events.ts'
 import { RECORDING_AUTO_STOP_REASONS, RECORDING_MODES, type RecordingStartRequest } from '#shared/recording/recording-state.ts'
 import type { RecordedCall } from '../meetings/call/recorded-call.ts'
 import type { Hearing } from '../transcription/hearing.ts'
@@ -20,8 +20,8 @@ export const recordingFactsSchema = z.object({
   mode: z.enum(RECORDING_MODES),
   /** The route id of its note, by which the page may still call it. */
   noteId: z.string().optional(),
-  /** Whether something of it was recorded before. */
-  hasBegun: z.boolean(),
+  /** Whether some of it is written down already. What an earlier version of the app has left does not say, and is never too little. */
+  isPartWritten: z.boolean().default(true),
   /** The session in which that was. There the rest can be dated right. */
   session: recordedSessionSchema.optional(),
   /** Why nothing more is heard for it. */
@@ -102,9 +102,14 @@ export class Recording {
     return meetingId !== null && (this.#facts.meetingId === meetingId || this.#facts.noteId === meetingId)
   }
 
+  get recorded(): RecordedSoFar {
+    if (this.#facts.isPartWritten) return 'text'
+    return this.sound.isEmpty ? 'nothing' : 'sound'
+  }
+
   /** Whether too little was heard for it to be worth anything. */
   get isMistake(): boolean {
-    return !this.#facts.hasBegun && this.sound.lengthMs < SHORTEST_WISH_MS
+    return this.recorded !== 'text' && this.sound.lengthMs < SHORTEST_WISH_MS
   }
 
   withdrawStart(): void {
@@ -121,9 +126,9 @@ export class Recording {
 
   /** What its page says of it. */
   get interruption(): RecordingInterruption {
-    const { meetingId, meetingTitle, hasBegun } = this.#facts
+    const { meetingId, meetingTitle } = this.#facts
     const isRefused = this.need === 'meeting' || this.need === 'turn'
     const need = this.end && !isRefused ? 'connection' : this.need
-    return { meetingId, meetingTitle, waitsFor: need ?? null, hasBegun, isOver: this.end !== undefined }
+    return { meetingId, meetingTitle, waitsFor: need ?? null, recorded: this.recorded, isOver: this.end !== undefined }
   }
 }

@@ -101,13 +101,13 @@ async function breakOff(lacked: RecordingNeed | null, { lastedMs = 10 * MINUTE, 
 
 it('looks for the connection every 5 seconds, and has the recording resumed until somebody says that it records', async () => {
   await breakOff('connection')
-  await pass(3 * MINUTE - 6 * SECOND)
+  await pass(34 * SECOND)
   need = undefined
   await pass(17 * SECOND)
-  expect(told).toEqual(['connection 0', 'resume 175', 'resume 190'])
+  expect(told).toEqual(['connection 0', 'resume 35', 'resume 50'])
   recordings.discard('m1')
   await pass(MINUTE)
-  expect(told.slice(3)).toEqual(['nothing 191'])
+  expect(told.slice(3)).toEqual(['nothing 51'])
   expect([vi.getTimerCount(), detection.listenerCount('update'), detection.stop.mock.calls.length]).toEqual([
     0,
     0,

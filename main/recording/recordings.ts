@@ -190,6 +190,11 @@ export class Recordings extends RecordingList {
     this.#needs.look()
   }
 
+  /** A recording that waits for the gateway need not wait any longer. */
+  networkBack(): void {
+    this.#needs.look()
+  }
+
   /** A page that has just begun to listen learns what is waited for. */
   pageReady(): void {
     this.#needs.pageReady()
@@ -212,7 +217,7 @@ export class Recordings extends RecordingList {
   }
 
   #begin(wanted: Press): Recording {
-    const facts = { ...wanted, account: this.account, hasBegun: false }
+    const facts = { ...wanted, account: this.account, isPartWritten: false }
     const recording = new Recording(facts, this.#parts.provider.sounds.begin(facts))
     const refused = this.#meetings.takeRefusedStart(facts.meetingId)
     if (refused) recording.sound.putBefore(refused.sound)

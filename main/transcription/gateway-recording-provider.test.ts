@@ -10,6 +10,7 @@ import type { CaptureMode } from '#shared/recording/capture-mode.ts'
 import type { AudioCaptureDiagnostics } from '#shared/recording/recording-diagnostics.ts'
 import type { CaptureEventMap } from '../capture/capture-events.ts'
 import { buildSettings } from '../core/build-settings.ts'
+import { network } from '../core/network/network.ts'
 import { clearStoredSession, storeSession } from '../core/session/stored-session.ts'
 
 import { GatewayRecordingProvider } from './gateway-recording-provider.ts'
@@ -69,7 +70,7 @@ app.setPath('userData', mkdtempSync(join(tmpdir(), 'recording-provider-')))
 beforeEach(async () => {
   vi.clearAllMocks()
   speakerNaming.attribute.mockReset()
-  for (const wait of [delay, nextTurn]) vi.mocked(wait).mockImplementation(() => new Promise((resolve) => setImmediate(resolve)))
+  for (const wait of [delay, nextTurn]) vi.mocked(wait).mockImplementation(noTime)
   now = 1_800_000_000_000
   vi.spyOn(Date, 'now').mockImplementation(() => now)
   storeSession({ token: 't1', userId: 'ann', orgId: 'acme', userEmail: 'ann@acme.test' })
@@ -103,6 +104,7 @@ interface Start {
 }
 const start = ({ keyterms, hearing = hear(), signal }: Start = {}) =>
   provider.startRecording({ keyterms, log: hearing.log, hearing }, signal)
+const noTime = () => new Promise((resolve) => setImmediate(resolve))
 /** How long the provider waited before each attempt. The settings store waits too, but can't be told to stop. */
 const waits = () => vi.mocked(delay).mock.calls.flatMap(([ms, , options]) => (options?.signal ? [ms] : []))
 const bytesOf = (index: number) => Buffer.concat(gateway.streams[index]?.audio ?? []).length
@@ -424,6 +426,33 @@ describe('a lost stream', () => {
     await heard('ended')
     expect(told).toEqual(['reconnecting 1', 'reconnecting 2', 'gateway-stream-failed', 'ended'])
     expect(engine.isActive()).toBe(false)
+  })
+
+  it('is looked for ever more rarely while the gateway is away for hours, and at once when the network is back', async () => {
+    const hours = 3 * 3_600_000
+    let passedMs = 0
+    const clock = performance.now.bind(performance)
+    const mockedClock = vi.spyOn(performance, 'now').mockImplementation(() => clock() + passedMs)
+    onTestFinished(() => mockedClock.mockRestore())
+    vi.mocked(delay).mockImplementation((ms = 0, _, options) => {
+      if (options?.signal) passedMs += ms
+      return passedMs < hours ? noTime() : new Promise(() => {})
+    })
+    await start()
+    const admit = gateway.onSessionRequest
+    gateway.onSessionRequest = (response) => void response.writeHead(503).end()
+    gateway.lastStream.socket.terminate()
+    await vi.waitFor(() => expect(passedMs).toBeGreaterThan(hours))
+    expect(waits().slice(0, 6)).toEqual([2000, 4000, 8000, 8000, 8000, 8000])
+    const lastHour = waits().slice(-25).map(Number)
+    expect(Math.min(...lastHour)).toBeGreaterThan(55_000)
+    expect(Math.max(...lastHour)).toBeLessThanOrEqual(120_000)
+    // Not all apps come at the same moment.
+    expect(new Set(lastHour).size).toBe(25)
+    gateway.onSessionRequest = admit
+    vi.mocked(delay).mockImplementation(noTime)
+    network.noteBack()
+    await opened(2)
   })
 
   it('hands its last sentence to the next one, where it can come right behind ready', async () => {

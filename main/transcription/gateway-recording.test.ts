@@ -7,6 +7,7 @@ import type { ChannelCount } from '#packages/transcription-protocol/index.ts'
 import type { CaptureMode } from '#shared/recording/capture-mode.ts'
 import type { AudioCaptureDiagnostics } from '#shared/recording/recording-diagnostics.ts'
 import type { CaptureEventMap } from '../capture/capture-events.ts'
+import { network } from '../core/network/network.ts'
 import { checkSession } from '../core/session/sign-out.ts'
 import { failureFor, GatewayFailure } from './gateway-failure.ts'
 import { GatewayRecording } from './gateway-recording.ts'
@@ -209,7 +210,8 @@ afterEach(() => {
 
 it.each<[string, () => Promise<unknown>]>([
   ['a moment without the gateway', () => loseNetwork(SECOND)],
-  ['twenty minutes without a network', () => loseNetwork(20 * MINUTE)],
+  ['twenty minutes without a network', () => loseNetwork(20 * MINUTE).then(() => network.noteBack())],
+  ['twenty minutes without the gateway', () => loseNetwork(20 * MINUTE).then(() => pass(2 * MINUTE))],
   ['an error that the gateway tells while it leaves the socket open', async () => streams[0]!.fail(failureFor('internal_error', 'told'))],
   [
     'a network that is gone without a word',

@@ -7,6 +7,8 @@ import { START_WITHDRAWN_MESSAGE } from '#shared/recording/recording-state.ts'
 import { detach } from '../core/detach.ts'
 import { addRecordingBreadcrumb } from '../core/errors/error-reporting.ts'
 import { messageOf } from '../core/errors/message-of.ts'
+import { network } from '../core/network/network.ts'
+import { Outage } from '../core/network/outage.ts'
 import { checkSession } from '../core/session/sign-out.ts'
 import { getSession } from '../core/session/stored-session.ts'
 import type { speakerIdentification } from '../speakers/speaker-identification.ts'
@@ -20,7 +22,7 @@ import { RecordingStreams } from './recording-streams.ts'
 import type { SoundLog, Take } from './sound-log.ts'
 import type { StreamWishes } from './start-frame.ts'
 
-/** So many attempts to replace a stream are told. Those that follow are as far apart as the last. */
+/** So many attempts to replace a stream are told. Those that follow are at least as far apart as the last. */
 const MAX_STREAM_REOPEN_ATTEMPTS = 3
 /** The wait before the first attempt; it doubles with each further one. */
 const STREAM_REOPEN_BASE_DELAY_MS = 2000
@@ -279,11 +281,14 @@ export class GatewayRecording {
     if (failure) this.#reports.streamFailed(failure)
     const brokenAt = this.#heardSince + this.streams.timeline.positionMs
     const { signal } = this.#patience
+    const outage = new Outage()
     for (let attempt = 1; !signal.aborted; attempt++) {
       const isTold = attempt <= MAX_STREAM_REOPEN_ATTEMPTS
       if (isTold) this.#reports.reconnecting(attempt, MAX_STREAM_REOPEN_ATTEMPTS)
       try {
-        await delay(STREAM_REOPEN_BASE_DELAY_MS * 2 ** (Math.min(attempt, MAX_STREAM_REOPEN_ATTEMPTS) - 1), undefined, { signal })
+        const pauseMs = STREAM_REOPEN_BASE_DELAY_MS * 2 ** (Math.min(attempt, MAX_STREAM_REOPEN_ATTEMPTS) - 1)
+        await pauseUntilBack(Math.max(pauseMs, outage.restMs), signal)
+        outage.noteTry()
         await this.#openNextStream(signal)
         // A gateway that could not hand the audio on has lost what had left the log.
         const hasLost = failure?.code === 'upstream_backpressure_overflow'
@@ -400,6 +405,14 @@ export class GatewayRecording {
     await Promise.race([opened, once(this.#abandonment.signal, 'abort')])
     this.#assertRunning()
   }
+}
+
+/** Waits for so long, or until the network is back. */
+async function pauseUntilBack(ms: number, signal: AbortSignal): Promise<void> {
+  let goOn = () => {}
+  const isBack = new Promise<void>((resolve) => (goOn = resolve))
+  network.once('back', goOn)
+  await Promise.race([isBack, delay(ms, undefined, { signal })]).finally(() => network.off('back', goOn))
 }
 
 /** Only a missing sign-in is something that the user can mend; all else reads as trouble with the network. */

@@ -247,6 +247,8 @@ export interface SendChannels {
 
   /** The page hears recording events from now on, so those held for it may come. */
   'renderer:ready': () => void
+  /** The computer has a network again. The page hears of that first. */
+  'network:online': () => void
 
   'startup:renderer-app-ready': () => void
 }

@@ -223,6 +223,7 @@ export interface DesktopBridge {
 
   /** Says that the page hears recording events, which are held for it until then. */
   signalReady: Send<'renderer:ready'>
+  reportOnline: Send<'network:online'>
   /** Says that the page has drawn for the first time. */
   reportAppReady: Send<'startup:renderer-app-ready'>
 

@@ -197,6 +197,7 @@ export const IPC_CHANNELS = {
   PREFERENCES_SET_APPEARANCE: 'preferences:set-appearance',
 
   RENDERER_READY: 'renderer:ready',
+  NETWORK_ONLINE: 'network:online',
 
   STARTUP_RENDERER_APP_READY: 'startup:renderer-app-ready',
 

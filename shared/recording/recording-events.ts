@@ -31,14 +31,16 @@ export interface RecordingEndingEvent {
 export const RECORDING_NEEDS = ['connection', 'microphone', 'sign-in', 'meeting', 'turn'] as const
 export type RecordingNeed = (typeof RECORDING_NEEDS)[number]
 
+/** What there is of a recording: nothing was heard for it yet, it is still only sound, or some of it is written down. */
+export type RecordedSoFar = 'nothing' | 'sound' | 'text'
+
 /** A recording has ended though nobody wanted it to, or could not start. */
 export interface RecordingInterruption {
   meetingId: string | null
   meetingTitle?: string | null
   /** The recording goes on by itself as soon as this is back; null when that is left to the user. */
   waitsFor: RecordingNeed | null
-  /** Whether something of it was recorded before. */
-  hasBegun: boolean
+  recorded: RecordedSoFar
   /** Nothing more is heard for it, and only what was said before has still to be written down. */
   isOver?: boolean
 }
@@ -70,7 +72,7 @@ export interface UnwantedRecording extends Pick<WantedRecording, 'meetingId' | '
 }
 
 /** The recording to go on with. */
-export interface RecordingResumption extends WantedRecording, Pick<RecordingInterruption, 'hasBegun' | 'isOver'> {
+export interface RecordingResumption extends WantedRecording, Pick<RecordingInterruption, 'isOver'> {
   /** The session to go on with, if it is still open. */
   sessionId?: string | undefined
   /** Whether it had no microphone meanwhile, though it may have had one since. */

@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { network } from '../network/network.ts'
 import * as reporting from './error-reporting.ts'
 import { instrumentedFetch } from './instrumented-fetch.ts'
 import * as suppressed from './suppressed-reports.ts'
@@ -53,6 +54,27 @@ it('returns every reply unread and notes it by its status', async () => {
     ...none,
     messages: [['API 503', { level: 'error', tags: { api_category: 'calendar' }, contexts: { request: request(503) } }]]
   })
+})
+
+it('notices that the network is back with the first answer after a while without any, and no more often', async () => {
+  let now = 100_000
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now)
+  const isBack = vi.fn()
+  network.on('back', isBack)
+  const send = async (...answers: boolean[]) => {
+    for (const isAnswered of answers)
+      await instrumentedFetch(isAnswered ? `${origin}/503` : 'http://127.0.0.1:9', { category: 'api' }).catch(() => {})
+    return isBack.mock.calls.length
+  }
+  expect(await send(true, false, true)).toBe(0)
+  now += 60_000
+  expect(await send(true)).toBe(0)
+  now += 60_000
+  expect(await send(false, false)).toBe(0)
+  // Every other request of a busy backend fails.
+  expect(await send(true, false, true, false, true)).toBe(1)
+  network.off('back', isBack)
+  clock.mockRestore()
 })
 
 it('passes a failure on, counted when it will pass and reported when not', async () => {

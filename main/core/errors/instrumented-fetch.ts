@@ -1,3 +1,4 @@
+import { network } from '../network/network.ts'
 import { classifyTransientNetworkError } from './classify-network-error.ts'
 import { addBreadcrumb, captureException, captureMessage } from './error-reporting.ts'
 import { fetchWithinOrigin } from './fetch-within-origin.ts'
@@ -24,6 +25,7 @@ export async function instrumentedFetch(url: string, { category, ...options }: I
     noteFailure(category, { ...request, ...duration() }, error)
     throw error
   }
+  network.noteRequest(true)
   noteReply(category, { ...request, status: reply.status, ...duration() })
   return reply
 }
@@ -44,6 +46,7 @@ function noteReply(category: string, request: { status: number }): void {
 function noteFailure(category: string, request: object, error: unknown): void {
   const networkError = classifyTransientNetworkError(error)
   if (networkError) {
+    network.noteRequest(false)
     addBreadcrumb(category, { level: 'warning', data: { ...request, network_error: networkError } })
     recordSuppressedErrorReport(`network_${networkError}`, error)
   } else {

@@ -3,8 +3,8 @@ import type { MeetingMediaVideoDiagnostics } from '#shared/media/capture-diagnos
 import type { CaptureStartResult } from '#shared/media/capture.ts'
 import type { AccountRecordings } from '../recordings/account-recordings.ts'
 import { SerialQueue } from '../serial-queue.ts'
-import type { MeetingAudioStore } from '../session/audio-store.ts'
 import type { CaptureStore } from '../session/capture-store.ts'
+import type { MeetingSound } from './meeting-sound.ts'
 
 export interface ActiveCapture {
   readonly identity: CaptureStartResult
@@ -15,8 +15,8 @@ export interface ActiveCapture {
   /** The window whose page records. */
   readonly owner: AppWindow
   readonly store: CaptureStore
-  audio?: MeetingAudioStore
-  /** What ends its subscriptions and its monitors. */
+  sound?: MeetingSound
+  /** What ends its monitors. */
   readonly cleanups: (() => void)[]
   /** While its page is away. The sound goes on. */
   suspended: boolean

@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { AppWindow } from '#native/shell/app-window.ts'
 import type { CaptureStartOptions, CaptureStartResult } from '#shared/media/capture.ts'
-import { subscribeMeetingMediaAudio } from '../../capture/meeting-media-audio.ts'
 import { log, mediaState, requireFeature, UNAVAILABLE } from '../media-state.ts'
 import { accountRecordings, ensureRecordingIndexLoaded } from '../recordings/account-recordings.ts'
 import { recordingDirectory } from '../recordings/recording-folders.ts'
@@ -21,6 +20,7 @@ import {
 import { captureState, serializeActivation, unfinishedCapture, type ActiveCapture } from './active-capture.ts'
 import { monitorCaptureEnvironment, monitorCaptureSource } from './capture-monitors.ts'
 import { grantDisplay } from './display-grant.ts'
+import { MeetingSound } from './meeting-sound.ts'
 import { requestStop, stopCapture } from './stop-capture.ts'
 
 /** Room for twice the longest recording. */
@@ -123,16 +123,14 @@ async function setUp(capture: ActiveCapture, includeAudio: boolean): Promise<voi
   monitorCaptureSource(capture)
 }
 
-/** The sound is that of the meeting's recording, which runs anyway. */
 function keepMeetingAudio(capture: ActiveCapture, sessionStartMonotonicNs: string): void {
-  const audio = (capture.audio = createMeetingAudioStore({
+  const store = createMeetingAudioStore({
     root: capture.store.root,
     relativeDirectory: 'raw',
     sessionStartMonotonicNs,
     maxBytes: MEETING_AUDIO_MAX_BYTES,
     onFailure: () => void requestStop(capture, 'write-error')
-  }))
-  // A packet is refused only after a failure, of which the store has told.
-  capture.cleanups.push(subscribeMeetingMediaAudio((packet) => void audio.append(packet).catch(() => {})))
+  })
+  capture.sound = new MeetingSound(store)
   capture.store.updateMetadata({ audio: { requested: true, received: false, source: 'existing-meeting-capture', uncertainty: 'unknown' } })
 }

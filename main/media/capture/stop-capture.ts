@@ -72,7 +72,7 @@ export async function stopCapture(
 async function finalizeFiles(capture: ActiveCapture, reason: MeetingMediaStopReason, options: StopOptions): Promise<CaptureStopResult> {
   const { store, identity } = capture
   const { sessionId, recordingId, createdAt, meetingId } = identity
-  const audio = await capture.audio?.finalize()
+  const audio = await capture.sound?.finalize()
   if (options.recorderDiagnostic && !store.failure) {
     store.updateMetadata({ recorderError: options.recorderDiagnostic })
     await store.appendEvent({ type: 'recorder-error', ...options.recorderDiagnostic }).catch(() => {})

@@ -71,8 +71,8 @@ function makeDay(number: number) {
     ;[lastApp, lastEnd] = [app, to]
   }
   const end = lastEnd + 120
-  // A telephone waits in a tab.
-  if (chance(0.1)) holds.push([pick('chrome', 'firefox'), 0, end])
+  // A telephone waits in a tab, which was opened in the morning or shortly before the first call.
+  if (chance(0.15)) holds.push([pick('chrome', 'firefox'), chance(0.5) ? 0 : talks[0]!.from - pick(20, 60, 120, 200, 300), end])
   return { talks, holds, gaps, end }
 }
 
@@ -135,5 +135,5 @@ it.each([1, 5])('loses hardly a call, and keeps the next customer out, when it l
   const lost = played.filter(({ wanted, own }) => wanted >= 60 && own < wanted / 2)
   const mixed = played.filter(({ foreign }) => foreign >= 60)
   expect(lost.length / played.length).toBeLessThanOrEqual(0.01)
-  expect(mixed.length / played.length).toBeLessThanOrEqual(0.025)
+  expect(mixed.length / played.length).toBeLessThanOrEqual(0.015)
 })

@@ -13,6 +13,8 @@ const LONGEST_LOBBY_MS = 2 * MINUTE
 const LONGEST_HAND_OVER_MS = 45 * SECOND
 /** The next customer is often called a minute after the last. */
 const LONGEST_PAUSE_MS = 75 * SECOND
+/** A call that has lasted so long is the recorded one, whatever a browser or colleagues do beside it. */
+const LONGEST_DOUBT_MS = 10 * MINUTE
 
 /**
  * The calls in which a recording is made: the one that begins nearest to the press on its button, before or after it, with what was on beside
@@ -77,10 +79,14 @@ export class RecordedCall {
 
   #isBeside(nearest: Call, call: Call): boolean {
     if (call.since > this.#pressedAt) return !this.#isFurther(call, nearest)
+    if (call.likelihood === LIKELIHOOD.meetingApp && !call.isChat) return true
     // Whoever begins notes late in a browser's call may have a colleague ring meanwhile.
     const isShortCallLater = nearest.since > this.#pressedAt && !nearest.hasLasted(LONGEST_LOBBY_MS)
     // A telephone waits in a browser's tab all day.
-    return call.likelihood === LIKELIHOOD.meetingApp || isShortCallLater || nearest.since - call.since < LONGEST_WAY_TO_CALL_MS
+    const isNearby = call.isChat || nearest.since - call.since < LONGEST_WAY_TO_CALL_MS
+    // Notes that were begun in the last call can be of one in another tab.
+    const mayBeTheCall = isNearby && (!nearest.hasLasted(LONGEST_DOUBT_MS) || this.#recordedBefore.has(nearest))
+    return isShortCallLater || mayBeTheCall
   }
 
   /** Whether the nearest may only be a lobby, a talk with colleagues or the last customer's call before this one. */

@@ -140,7 +140,7 @@ describe('the widget', () => {
     const stops = () => screen.getAllByRole('button', { name: /Stop/ }).map(({ title, textContent }) => title || textContent)
     const go = await open('/meetings/m1')
     await after(() =>
-      recorder.send('onInterruption', [{ meetingId: 'm1', meetingTitle: 'Prices', waitsFor: 'connection', hasBegun: true }])
+      recorder.send('onInterruption', [{ meetingId: 'm1', meetingTitle: 'Prices', waitsFor: 'connection', recorded: 'text' }])
     )
     screen.getByRole('img', { name: 'Recording live' })
     expect([stops(), button('Resume')]).toEqual([['Stop'], null])

@@ -112,14 +112,13 @@ export function showRecordingGivenUp(interruption: RecordingInterruption, openMe
 }
 
 /** The recording runs again, or at last, and lacks what was said meanwhile. */
-export function showRecordingGoesOn(hasBegun: boolean): void {
+export function showRecordingGoesOn(): void {
   show({
-    title: hasBegun
-      ? translate('desktop:recording.goesOn.title', 'The recording was interrupted')
-      : translate('desktop:recording.goesOn.lateTitle', 'The recording started late'),
-    description: hasBegun
-      ? translate('desktop:recording.goesOn.description', 'It goes on now. What was said in between is missing from the transcript.')
-      : translate('desktop:recording.goesOn.lateDescription', 'It records now. What was said before is missing from the transcript.')
+    title: translate('desktop:recording.goesOn.title', 'Nothing was recorded for a while'),
+    description: translate(
+      'desktop:recording.goesOn.description',
+      'It records now. What was said meanwhile is missing from the transcript.'
+    )
   })
 }
 
@@ -153,11 +152,14 @@ export const VIEW_MEETING = translate('desktop:recording.interrupted.view', 'Vie
 
 /** Says what has happened to a recording, and what becomes of it. */
 export function describeInterruption(interruption: RecordingInterruption): { title: string; description: string } {
-  const { meetingId, waitsFor, hasBegun, isOver } = interruption
+  const { meetingId, waitsFor, recorded, isOver } = interruption
   if (waitsFor === 'meeting') return isLookupableMeetingId(meetingId) ? REFUSED_WORDS : WORDS_WITHOUT_MEETING
   if (waitsFor === 'turn') return WORDS_WITHOUT_TURN
   if (isOver) return KEPT_WORDS
-  if (hasBegun) return { title: translate('desktop:recording.interrupted.title', 'Recording interrupted'), description: explain(waitsFor) }
+  // Sound that waits for a connection is not interrupted, and of a refused start there is no transcript.
+  const isInterrupted = waitsFor === 'microphone' || waitsFor === 'sign-in' ? recorded !== 'nothing' : recorded === 'text'
+  if (isInterrupted)
+    return { title: translate('desktop:recording.interrupted.title', 'Recording interrupted'), description: explain(waitsFor) }
   if (waitsFor === 'connection') return SLOW_START
   return { title: translate('desktop:meeting.noMeeting', 'Nothing is being recorded'), description: explainStart(waitsFor) }
 }

@@ -28,14 +28,14 @@ export function WaitingRecordingBanner() {
 }
 
 function Waiting(interruption: RecordingInterruption) {
-  const { meetingId, meetingTitle, waitsFor, hasBegun, isOver } = interruption
+  const { meetingId, meetingTitle, waitsFor, recorded, isOver } = interruption
   const navigate = useNavigate()
   const isOpen = useIsMeetingOpen()(meetingId)
   // The page of a note that has no meeting yet says it itself.
   const isHeard = isHeardMeanwhile(interruption)
   // With a connection, what a quit or a Stop has left is written down in a moment, and a start that found none may have it by now.
   const isHeldUp = useHasLasted(true, PATIENCE_MS)
-  if (!isHeldUp && (isOver || (waitsFor === 'connection' && !hasBegun))) return null
+  if (!isHeldUp && (isOver || (waitsFor === 'connection' && recorded !== 'text'))) return null
   if (isOpen && (isOver || isHeard) && !isLookupableMeetingId(meetingId)) return null
   const { title, description } = describeInterruption(interruption)
   if (!isOver && waitsFor === 'connection') return <Notice title={title} description={description} />

@@ -53,5 +53,5 @@ export function useBoundRecording(widget: WidgetState): BoundRecording {
 }
 
 function wasInterrupted(meetingId: string | null): boolean {
-  return interruptionOf(meetingId)?.hasBegun === true
+  return interruptionOf(meetingId)?.recorded === 'text'
 }

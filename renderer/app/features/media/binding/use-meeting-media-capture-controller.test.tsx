@@ -113,7 +113,7 @@ it.each([
     await waitFor(() => expect(fake.isScreenCaptured()).toBe(isCut))
     rerender({ kind: 'suspended' })
     act(endRecording)
-    act(() => useRecordingStore.getState().setInterruptions([{ meetingId: 'm1', waitsFor: 'connection', hasBegun: true }]))
+    act(() => useRecordingStore.getState().setInterruptions([{ meetingId: 'm1', waitsFor: 'connection', recorded: 'text' }]))
     act(() => useActiveRecordingStore.getState().setStarting({ meetingId: 'm1', startedAt: 2, action: 'resume' }))
     rerender({ ...LIVE, isStarting: true })
     act(beginRecording)
@@ -128,7 +128,7 @@ it.each([
 
 it('asks in a recording that an outage has only put off', async () => {
   endRecording()
-  useRecordingStore.getState().setInterruptions([{ meetingId: 'm1', waitsFor: 'connection', hasBegun: false }])
+  useRecordingStore.getState().setInterruptions([{ meetingId: 'm1', waitsFor: 'connection', recorded: 'nothing' }])
   const { isAsking } = bind()
   act(beginRecording)
   await nubShows({ awaitingSource: true })

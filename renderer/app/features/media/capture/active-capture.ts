@@ -1,7 +1,7 @@
 import type { DesktopBridge } from '#shared/channels/desktop-bridge.ts'
 import type { RecorderDiagnostic } from '#shared/media/capture-diagnostics.ts'
 import type { CaptureResult, CaptureStartResult, MeetingMediaStopReason } from '#shared/media/capture.ts'
-import { cancellation, unlessAborted, withFallback, withRejectingTimeout } from './bounded-waits.ts'
+import { cancellation, HAND_OVER_TIMEOUT_MS, unlessAborted, withFallback, withRejectingTimeout } from './bounded-waits.ts'
 import type { CaptureBrowser } from './capture-browser.ts'
 import {
   logStartupStage,
@@ -261,13 +261,13 @@ export class ActiveCapture {
     await this.#waitFor(this.#recorderStopTask)
     this.#releaseScreen()
     const timestampsEnded = this.#stopTimestamps?.()
-    await this.#waitFor(this.#chunks.appendTask)
-    await this.#waitFor(timestampsEnded)
+    await this.#waitFor(this.#chunks.appendTask, HAND_OVER_TIMEOUT_MS)
+    await this.#waitFor(timestampsEnded, HAND_OVER_TIMEOUT_MS)
     this.#stopActivation()
   }
 
-  async #waitFor(task: Promise<unknown> | undefined): Promise<void> {
-    if (task && !this.#activationStopped) await withFallback(task, () => (this.cleanupTimedOut = true))
+  async #waitFor(task: Promise<unknown> | undefined, limitMs?: number): Promise<void> {
+    if (task && !this.#activationStopped) await withFallback(task, () => (this.cleanupTimedOut = true), limitMs)
   }
 
   #releaseScreen(): void {

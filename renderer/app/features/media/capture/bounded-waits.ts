@@ -1,12 +1,18 @@
 import { PERMISSION_TIMEOUT } from '#shared/media/capture-source.ts'
 import { TimeoutError, withTimeout } from '../../../base/time/with-timeout.ts'
 
-/** No wait for the main process or for the browser's media is longer. */
+/** No wait for the browser's media, or for an answer of the main process, is longer. */
 export const OPERATION_TIMEOUT_MS = 10_000
+/** What was filmed is kept for longer: the main process can stand still for a minute, and then takes it. */
+export const HAND_OVER_TIMEOUT_MS = 2 * 60_000
 
 /** The operation's outcome, or what `late` makes of its silence. */
-export function withFallback<Result, Late>(operation: Promise<Result>, late: () => Late): Promise<Result | Late> {
-  return withTimeout(operation, OPERATION_TIMEOUT_MS).catch((failure: unknown) => {
+export function withFallback<Result, Late>(
+  operation: Promise<Result>,
+  late: () => Late,
+  limitMs = OPERATION_TIMEOUT_MS
+): Promise<Result | Late> {
+  return withTimeout(operation, limitMs).catch((failure: unknown) => {
     if (failure instanceof TimeoutError) return late()
     throw failure
   })

@@ -126,7 +126,7 @@ it('follows a recording from its capture to its playback', async () => {
   const { container } = await show(recordings, { defaultExpanded: true })
   expect(container.innerHTML).toBe('')
   const { setInterruptions } = useRecordingStore.getState()
-  const interruption = { meetingId: 'm', waitsFor: 'connection', hasBegun: true } as const
+  const interruption = { meetingId: 'm', waitsFor: 'connection', recorded: 'text' } as const
   setInterruptions([interruption])
   await after(() => useActiveRecordingStore.getState().clearRecording())
   expect(container.innerHTML).toBe('')

@@ -354,7 +354,7 @@ it('says that a new note waits for the backend, for as long as it does', async (
   const meetingId = newNote()
   open(meetingId)
   await screen.findByText('draft: my words')
-  act(() => useRecordingStore.getState().setInterruptions([{ meetingId, waitsFor: 'connection', hasBegun: false }]))
+  act(() => useRecordingStore.getState().setInterruptions([{ meetingId, waitsFor: 'connection', recorded: 'nothing' }]))
   await screen.findByText(/The recording has no connection yet/, {}, { timeout: 10_000 })
   created(answer(200, { meeting_id: 'made' }))
   await waitFor(() => expect(screen.queryByText(/The recording has no connection yet/)).toBeNull())

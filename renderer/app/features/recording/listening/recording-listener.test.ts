@@ -111,7 +111,7 @@ it('tells of a gap in the transcript and of an end that nobody asked for, and le
   expect(notices()).toEqual(['Transcription is connected again'])
   app.send('onRecordingReconnecting', { attempt: 1, maxAttempts: 3 })
   app.end('onRecordingEnded')
-  app.send('onInterruption', [{ meetingId: 'm1', waitsFor: null, hasBegun: true }])
+  app.send('onInterruption', [{ meetingId: 'm1', waitsFor: null, recorded: 'text' }])
   await pass(60_000)
   expect(notices()).toEqual(['Recording interrupted'])
   expect(store()).toMatchObject({ status: 'idle', isReconnecting: false, pausedMeetingId: 'm1' })
@@ -145,7 +145,7 @@ it('ends the session of an interrupted recording that its user stops, as soon as
   unmount()
   useRecordingStore.getState().reset()
   await app.openPage()
-  app.send('onInterruption', [{ meetingId: 'm1', waitsFor: 'sign-in', hasBegun: true }])
+  app.send('onInterruption', [{ meetingId: 'm1', waitsFor: 'sign-in', recorded: 'text' }])
   await pass(1000)
   app.backend.end.mockReturnValueOnce(answer(0, {}, true))
   fireEvent.click(screen.getByRole('button', { name: 'Stop' }))
@@ -161,14 +161,13 @@ it('resumes an interrupted recording when the main process asks, tells of no fai
   app.record()
   app.say('Before')
   app.end('onRecordingEnded')
-  app.send('onInterruption', [{ meetingId: 'm1', waitsFor: 'connection', hasBegun: true }])
+  app.send('onInterruption', [{ meetingId: 'm1', waitsFor: 'connection', recorded: 'text' }])
   await pass(1000)
   expect(screen.queryByText('What is said is kept, and written down once the connection is back.')).not.toBeNull()
-  const signals = app.signalReady.mock.calls.length
   dispatchEvent(new Event('online'))
-  expect(app.signalReady.mock.calls.length).toBeGreaterThan(signals)
+  expect(app.reportOnline).toHaveBeenCalledOnce()
 
-  const resume = () => app.send('onResume', { meetingId: 'm1', meetingTitle: 'Demo', mode: 'adhoc', hasBegun: true })
+  const resume = () => app.send('onResume', { meetingId: 'm1', meetingTitle: 'Demo', mode: 'adhoc' })
   app.main.startRecording.mockResolvedValueOnce({ success: false, error: 'Not yet' })
   resume()
   await pass(1000)
@@ -202,14 +201,14 @@ it('gives an interrupted recording up when its user stops it or finishes the mee
 
 it('says that the words for a new note wait for its user when no meeting comes of it', async () => {
   await app.openPage()
-  app.send('onInterruption', [{ meetingId: 'new-note-1', hasBegun: false, waitsFor: 'meeting', isOver: true }])
+  app.send('onInterruption', [{ meetingId: 'new-note-1', recorded: 'nothing', waitsFor: 'meeting', isOver: true }])
   await pass(3000)
   expect(screen.queryByText('It is written down once you start a meeting from its note.')).not.toBeNull()
 })
 
 it('leaves it to the page of a new note to say that it is not recorded, while that is open', async () => {
   const { router } = await app.openPage()
-  const note = { meetingId: 'new-note-1', waitsFor: 'connection', hasBegun: false }
+  const note = { meetingId: 'new-note-1', waitsFor: 'connection', recorded: 'nothing' }
   await router.navigate({ to: '/meetings/$meetingId', params: { meetingId: note.meetingId } })
   app.send('onInterruption', [note])
   await pass(1000)

@@ -84,8 +84,8 @@ export class RecordingListener {
   constructor(parts: ListenerParts) {
     this.#parts = parts
     this.#saver = new SpeechSaver(parts.userId)
-    // The main process then looks again whether an interrupted recording can go on.
-    addEventListener('online', () => window.desktopBridge.signalReady(), { signal: this.#leaving.signal })
+    // The main process then looks at once whether what waits for a connection can go on.
+    addEventListener('online', () => window.desktopBridge.reportOnline(), { signal: this.#leaving.signal })
     this.#cleanUps = [...this.#subscribe(), this.#pollDiagnostics(), dropPendingLinesAtEnd(), keepNoticesTrue(), this.#followInterrupted()]
     detach(signalReadyWhenRestored(this.#restore(), this.#leaving.signal), 'tell the main process that the page listens')
   }
@@ -240,13 +240,13 @@ export class RecordingListener {
   }
 
   #resume(resumption: RecordingResumption): void {
-    const { hasBegun, meetingId, wasMute } = resumption
+    const { meetingId, wasMute } = resumption
     // What was said while only the connection was lacking is kept.
     const isWhole = !wasMute && interruptionOf(meetingId)?.waitsFor === 'connection'
     resumeByItself({
       ...resumption,
       ...this.#parts,
-      onResumed: () => !isWhole && showRecordingGoesOn(hasBegun)
+      onResumed: () => !isWhole && showRecordingGoesOn()
     })
   }
 

@@ -95,7 +95,7 @@ it('leaves it to the notice of an interrupted recording to say that the connecti
   app.record()
   failNext(8)
   app.say('One')
-  const interruption = { meetingId: 'm1', waitsFor: 'connection' as const, hasBegun: true }
+  const interruption = { meetingId: 'm1', waitsFor: 'connection' as const, recorded: 'text' }
   app.send('onInterruption', [interruption])
   await pass(6100)
   expect(screen.queryByText(NOT_SAVED_YET)).toBeNull()
@@ -258,7 +258,7 @@ it.each([
 it('leaves the session open in which more is still to be written down than the crash has left finished', async () => {
   app.openSession = { session_id: 'broken-off', user_id: 'ann' }
   await app.openPage()
-  app.send('onInterruption', [{ meetingId: 'm1', waitsFor: 'connection', hasBegun: true, isOver: true }])
+  app.send('onInterruption', [{ meetingId: 'm1', waitsFor: 'connection', recorded: 'text', isOver: true }])
   app.say('Left', { windowId: 'earlier', meetingId: 'm1', sessionId: 'broken-off', isAbandoned: true })
   await pass(1000)
   expect(app.done).toEqual(['save Left'])

@@ -9,7 +9,7 @@ export function useShownRecording(): ActiveRecording {
   const heard = useRecordingStore(({ interruptions }) => interruptions.find(isHeardMeanwhile))
   return useMemo(() => {
     if (!heard || asked.status !== 'none') return asked
-    const { meetingId, meetingTitle: title = null, hasBegun } = heard
-    return { status: 'starting', meetingId, title, startedAt: null, startingAction: hasBegun ? 'resume' : 'start' }
+    const { meetingId, meetingTitle: title = null, recorded } = heard
+    return { status: 'starting', meetingId, title, startedAt: null, startingAction: recorded === 'text' ? 'resume' : 'start' }
   }, [asked, heard])
 }

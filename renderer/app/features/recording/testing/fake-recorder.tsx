@@ -95,6 +95,7 @@ export class FakeRecorder {
     })
   }
 
+  readonly reportOnline = vi.fn()
   readonly signalReady = vi.fn(() => this.outbox.slice().forEach((final) => this.send('onRealtimeTranscript', final)))
   readonly scheduleMeetingClosed = vi.fn(async () => ({ success: true }))
 
@@ -132,7 +133,12 @@ export class FakeRecorder {
         active_local_session: () => answer(200, this.openSession),
         '/transcripts': () => answer(200, { transcript_sentences: this.attached })
       },
-      { recording, signalReady: this.signalReady, notification: { scheduleMeetingClosed: this.scheduleMeetingClosed } }
+      {
+        recording,
+        signalReady: this.signalReady,
+        reportOnline: this.reportOnline,
+        notification: { scheduleMeetingClosed: this.scheduleMeetingClosed }
+      }
     )
   }
 

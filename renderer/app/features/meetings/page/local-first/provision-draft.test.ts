@@ -134,7 +134,7 @@ it('makes the meeting and records when the backend can be reached at last, thoug
   answers._create_adhoc = () => ({ ...NO_ANSWER, isUnsent: true })
   recording.startLater.mockResolvedValue({ success: true, isWaiting: true })
   await provisionDraft(draft)
-  const later = { meetingId: `new-note-${draft.draftId}`, meetingTitle: 'Untitled meeting', mode: 'adhoc' as const, hasBegun: false }
+  const later = { meetingId: `new-note-${draft.draftId}`, meetingTitle: 'Untitled meeting', mode: 'adhoc' as const }
   expect(recording.startLater).toHaveBeenLastCalledWith(expect.objectContaining({ meetingId: later.meetingId, lacked: 'connection' }))
 
   const tryAgain = () =>
@@ -157,7 +157,7 @@ it('makes the meeting that an earlier page has begun, for a note whose words are
   noteDraft.load.mockResolvedValue(EMPTY)
   // Its page may be open, and runs first.
   await expect(provisionDraft(getOrRestoreLocalNoteDraft('acme', 'ann', 'old'))).rejects.toThrow(UNCONFIRMED)
-  const interruption = { meetingId: 'new-note-old', waitsFor: 'connection' as const, hasBegun: false, isOver: true }
+  const interruption = { meetingId: 'new-note-old', waitsFor: 'connection' as const, recorded: 'nothing' as const, isOver: true }
   useRecordingStore.getState().setInterruptions([interruption])
   const knowing: string[] = []
   noteDraft.save.mockImplementation(async ({ meetingId }: { meetingId?: string }) => {
