@@ -8,30 +8,31 @@ import { wait } from '../../../../base/time/wait.ts'
 const FIRST_PAUSE_MS = 1000
 const LONGEST_PAUSE_MS = 30_000
 
-/** The notes, by their drafts' ids, that need no new try on any page. The next sign-in begins without them, with a frame of its own. */
-interface Untried {
+/** What is known of the notes, by their drafts' ids, until their user signs out. */
+interface Deliveries {
   underWay: Set<string>
-  refused: Set<string>
+  isForNextSignIn: Set<string>
 }
 
 /** Sends the notes and edits that only this device has, at the start, and whenever a page was left. It goes on for as long as there are any. */
 export function useNoteDelivery(path: string): void {
   const { id: userId, organization_id: orgId } = useCurrentUser()
-  const [untried] = useState<Untried>(() => ({ underWay: new Set(), refused: new Set() }))
+  // Each sign-in draws the window anew.
+  const [deliveries] = useState<Deliveries>(() => ({ underWay: new Set(), isForNextSignIn: new Set() }))
   useEffect(() => {
     const leaving = new AbortController()
-    detach(sendNotes(untried, leaving.signal), 'send the notes of this device')
+    detach(sendNotes(deliveries, leaving.signal), 'send the notes of this device')
     return () => leaving.abort()
-  }, [userId, orgId, path, untried])
+  }, [userId, orgId, path, deliveries])
 }
 
-async function sendNotes({ underWay, refused }: Untried, signal: AbortSignal): Promise<void> {
+async function sendNotes({ underWay, isForNextSignIn }: Deliveries, signal: AbortSignal): Promise<void> {
   const isForNextPage = new Set<string>()
   for (const pause = new GrowingDelay(FIRST_PAUSE_MS, LONGEST_PAUSE_MS); ;) {
     await wait(pause.next())
     if (signal.aborted) return
     const unsent = await window.desktopBridge.noteDraft.listUnsent()
-    const notes = unsent.filter(({ draftId }) => !refused.has(draftId) && !isForNextPage.has(draftId))
+    const notes = unsent.filter(({ draftId }) => !isForNextPage.has(draftId) && !isForNextSignIn.has(draftId))
     if (notes.length === 0) return
     // Few need it, and the notes are much to load.
     const { sendNote } = await import('./send-note.ts')
@@ -41,7 +42,7 @@ async function sendNotes({ underWay, refused }: Untried, signal: AbortSignal): P
       underWay.add(note.draftId)
       const nextTry = await sendNote(note).finally(() => underWay.delete(note.draftId))
       if (nextTry === 'on the next page') isForNextPage.add(note.draftId)
-      if (nextTry === 'after the next sign-in') refused.add(note.draftId)
+      if (nextTry === 'after the next sign-in') isForNextSignIn.add(note.draftId)
     }
     for (const note of notes) if (!underWay.has(note.draftId)) detach(send(note), 'send a note')
   }
