@@ -356,3 +356,18 @@ it.each(['network', 'gateway'])(
     expect(await trialsIn(40 * SECOND)).toBeGreaterThan(5)
   }
 )
+
+it.each(['heard', 'stopped'])('finds the gateway soon when the computer is online moments before it reaches anybody: %s', async (state) => {
+  computer.setOnline(false)
+  await computer.pressTakeNotes('call')
+  mic.say('Hello')
+  await pass(SECOND)
+  if (state === 'stopped') await computer.press('stop')
+  await pass(20 * MINUTE)
+  dispatchEvent(new Event('online'))
+  await pass(3 * SECOND)
+  computer.backend = 'answers'
+  mic.setGatewayThere(true)
+  await pass(10 * SECOND)
+  expect(computer.transcripts).toEqual({ call: ['Hello'] })
+})

@@ -93,7 +93,7 @@ export async function registerRecordingHandlers(): Promise<void> {
   registerWishes()
 
   hearMainWindow(IPC_CHANNELS.RENDERER_READY, () => recordingService.markRendererReady())
-  hearMainWindow(IPC_CHANNELS.NETWORK_ONLINE, () => network.noteBack())
+  hearMainWindow(IPC_CHANNELS.NETWORK_ONLINE, () => network.noteOnline())
 
   answerMainWindow(IPC_CHANNELS.RECORDING_NOTE_SESSION_ID, (payload) =>
     withValid(noteSessionIdSchema, payload, 'Invalid note-session-id payload:', ({ sessionId, lostSessionId }) => {

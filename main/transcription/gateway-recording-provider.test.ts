@@ -434,15 +434,19 @@ describe('a lost stream', () => {
     const clock = performance.now.bind(performance)
     const mockedClock = vi.spyOn(performance, 'now').mockImplementation(() => clock() + passedMs)
     onTestFinished(() => mockedClock.mockRestore())
-    vi.mocked(delay).mockImplementation((ms = 0, _, options) => {
-      if (options?.signal) passedMs += ms
-      return passedMs < hours ? noTime() : new Promise(() => {})
+    const hoursLater = new Promise<void>((resolve) => {
+      vi.mocked(delay).mockImplementation((ms = 0, _, options) => {
+        if (options?.signal) passedMs += ms
+        if (passedMs < hours) return noTime()
+        resolve()
+        return new Promise(() => {})
+      })
     })
     await start()
     const admit = gateway.onSessionRequest
     gateway.onSessionRequest = (response) => void response.writeHead(503).end()
     gateway.lastStream.socket.terminate()
-    await vi.waitFor(() => expect(passedMs).toBeGreaterThan(hours))
+    await hoursLater
     expect(waits().slice(0, 6)).toEqual([2000, 4000, 8000, 8000, 8000, 8000])
     const lastHour = waits().slice(-25).map(Number)
     expect(Math.min(...lastHour)).toBeGreaterThan(55_000)
@@ -451,7 +455,7 @@ describe('a lost stream', () => {
     expect(new Set(lastHour).size).toBe(25)
     gateway.onSessionRequest = admit
     vi.mocked(delay).mockImplementation(noTime)
-    network.noteBack()
+    network.noteOnline()
     await opened(2)
   })
 

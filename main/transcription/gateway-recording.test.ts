@@ -210,7 +210,7 @@ afterEach(() => {
 
 it.each<[string, () => Promise<unknown>]>([
   ['a moment without the gateway', () => loseNetwork(SECOND)],
-  ['twenty minutes without a network', () => loseNetwork(20 * MINUTE).then(() => network.noteBack())],
+  ['twenty minutes without a network', () => loseNetwork(20 * MINUTE).then(() => network.noteOnline())],
   ['twenty minutes without the gateway', () => loseNetwork(20 * MINUTE).then(() => pass(2 * MINUTE))],
   ['an error that the gateway tells while it leaves the socket open', async () => streams[0]!.fail(failureFor('internal_error', 'told'))],
   [

@@ -9,6 +9,7 @@ const SILENCE_MS = 30_000
  */
 class Network extends EventEmitter<{ back: [] }> {
   #returnCount = 0
+  #onlineCount = 0
   #answeredAt = -Infinity
   #hasFailed = false
 
@@ -17,9 +18,14 @@ class Network extends EventEmitter<{ back: [] }> {
     return this.#returnCount
   }
 
-  noteBack(): void {
-    this.#returnCount++
-    this.emit('back')
+  /** How often the computer has said so itself. Until everybody can be reached, it can take moments more. */
+  get onlineCount(): number {
+    return this.#onlineCount
+  }
+
+  noteOnline(): void {
+    this.#onlineCount++
+    this.#noteBack()
   }
 
   /** What has become of a request: also a refusal is an answer. */
@@ -28,7 +34,12 @@ class Network extends EventEmitter<{ back: [] }> {
     const isNews = this.#hasFailed && performance.now() - this.#answeredAt >= SILENCE_MS
     this.#hasFailed = false
     this.#answeredAt = performance.now()
-    if (isNews) this.noteBack()
+    if (isNews) this.#noteBack()
+  }
+
+  #noteBack(): void {
+    this.#returnCount++
+    this.emit('back')
   }
 }
 
