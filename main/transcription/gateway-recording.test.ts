@@ -301,6 +301,7 @@ it.each([
   engine.isAsleep = false
   await pass(10 * SECOND)
   obstacle = undefined
+  network.noteOnline()
   await pass(MINUTE)
   await stop()
   const heard = [...seconds(1, 20), ...seconds(621, passed() - 5)]
