@@ -85,7 +85,7 @@ export class RecordedCall {
     // A telephone waits in a browser's tab all day.
     const isNearby = call.isChat || nearest.since - call.since < LONGEST_WAY_TO_CALL_MS
     // Notes that were begun in the last call can be of one in another tab.
-    const isTheCall = isCustomerCall(nearest) && nearest.hasLasted(LONGEST_DOUBT_MS) && !this.#recordedBefore.has(nearest)
+    const isTheCall = nearest.isLikelyCustomer && nearest.hasLasted(LONGEST_DOUBT_MS) && !this.#recordedBefore.has(nearest)
     return isShortCallLater || (isNearby && !isTheCall)
   }
 
@@ -136,11 +136,6 @@ export class RecordedCall {
   #distanceOf(call: Call): number {
     return Math.abs(call.since - this.#pressedAt)
   }
-}
-
-/** Neither a talk with colleagues nor an app that is on no list and may itself only record. */
-function isCustomerCall(call: Call): boolean {
-  return call.likelihood > LIKELIHOOD.unknown && !call.isChat
 }
 
 /** Nobody knows what an app does that is on no list. */
