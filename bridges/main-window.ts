@@ -42,7 +42,7 @@ export default function createDesktopBridge({ hostPlatform, invoke, send, on }: 
       meetingMade: (note) => invoke(IPC_CHANNELS.RECORDING_MEETING_MADE, note),
       discard: (meetingId) => invoke(IPC_CHANNELS.RECORDING_DISCARD, meetingId),
       startLater: (start) => invoke(IPC_CHANNELS.RECORDING_START_LATER, start),
-      stopRecording: (meetingId) => invoke(IPC_CHANNELS.RECORDING_STOP, meetingId),
+      stopRecording: (meetingId) => invoke(IPC_CHANNELS.RECORDING_STOP, { meetingId, pressedAt: Date.now() }),
       getState: () => invoke(IPC_CHANNELS.RECORDING_GET_STATE),
       getDiagnostics: () => invoke(IPC_CHANNELS.RECORDING_GET_DIAGNOSTICS),
       setEchoCancellationEnabled: (enabled) => invoke(IPC_CHANNELS.RECORDING_SET_ECHO_CANCELLATION_ENABLED, enabled),

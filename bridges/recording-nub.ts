@@ -10,7 +10,7 @@ export default function createRecordingNubBridge({ invoke, send, on }: BridgeShe
     onSnapshot: (callback) => on('recording-nub:snapshot', callback),
     openMeeting: () => send('recording-nub:open-meeting'),
     openKiroa: () => send('recording-nub:open-kiroa'),
-    stopRecording: () => send('recording-nub:stop-recording'),
+    stopRecording: () => send('recording-nub:stop-recording', Date.now()),
     createNote: () => send('recording-nub:create-note'),
     reportInteractiveRects: (rects) => send('recording-nub:report-interactive-rects', rects),
     onPointerPresence: (callback) => on('recording-nub:pointer-presence', callback),

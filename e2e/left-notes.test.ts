@@ -3,6 +3,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { startBackend } from '../backend/start-backend.ts'
+import { addEvent } from '../backend/team/calendar-events.ts'
 import { crashOnceWritten } from './support/crash-once-written.ts'
 import { NetworkCable } from './support/network-cable.ts'
 import { noteAtBackend } from './support/note-at-backend.ts'
@@ -117,6 +118,22 @@ it('has in its note what was typed for a calendar’s meeting without a connecti
   cable.comeBack()
   await vi.waitFor(() => expect(noteAtBackend(backend, meetingId)).toMatch(/Ask for the price$/), PATIENCE_MS)
   await vi.waitFor(async () => expect(await page.evaluate(() => window.desktopBridge.noteDraft.listUnsent())).toEqual([]), PATIENCE_MS)
+})
+
+it('has after a quit what was typed for an event of the calendar while its meeting was still being made', async () => {
+  const { backend, start } = await setUp()
+  const begin = new Date(Date.now() + 3_600_000)
+  const event = addEvent(backend.records, begin, { title: 'A word about prices', time: begin.toTimeString(), people: ['mara'] }, begin)
+  const { app, page } = await start()
+  backend.requestTrouble.misbehave({ _create_meeting_from_event: 'silence' })
+  await page.getByText(event.title, { exact: true }).click()
+  await page.keyboard.type(TYPED)
+  await app.quit()
+
+  backend.requestTrouble.misbehave()
+  await start()
+  const meetingId = await eventually(() => backend.records.of('user_calendar_event').get(event.id)?.meeting_id)
+  await vi.waitFor(() => expect(noteAtBackend(backend, meetingId)).toBe(TYPED), PATIENCE_MS)
 })
 
 it('sends an open note whose recording was stopped before anything was said, and lists it', async () => {

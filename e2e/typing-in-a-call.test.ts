@@ -22,6 +22,11 @@ const picker = () => page.getByRole('dialog', { name: 'Choose what to record' })
 const type = (text: string) => xdotool('type', '--delay', 40, text)
 const written = () => page.locator('.ProseMirror:visible').innerText()
 
+async function resizeTo(...size: [number, number]): Promise<void> {
+  xdotool('search', '--name', '^Kiroa Desktop$', 'windowsize', ...size)
+  await page.waitForFunction((wanted) => innerWidth === wanted, size[0])
+}
+
 async function press(target: Locator, text = '', clicks = 1): Promise<void> {
   await target.click({ trial: true })
   // What the backend confirms is drawn anew, and for that moment has no place.
@@ -179,7 +184,8 @@ it('loses no letter to a press on nothing, or to one that leaves the title or th
   await expect.poll(() => page.evaluate(() => String(getSelection()).trim())).toBe('Hello')
   await composer.focus()
   pressAndType('Kiroa Desktop', margin, 'f')
-  await expect.poll(written).toBe('abcccdef')
+  // The words after a new title are no part of the sentence before it.
+  await expect.poll(written).toMatch(/^abcccd\n+ef$/)
   expect(await title.inputValue()).toBe('12')
   await press(dockButton('Stop'))
   await dockButton('Resume').waitFor()
@@ -271,12 +277,42 @@ it('goes on with the note after “Generate notes”, and shows the summary to w
   }
 })
 
+it('leaves the text to whoever only reads on, after a look at the assistant and at a source', async () => {
+  const id = planMeeting(backend, 'Tidewell: a long talk', -60)
+  addLongTalk(backend, id, 60)
+  backend.records.of('meeting').change(id, { is_recorded: true, meeting_status: 'ended', ended_at: new Date().toISOString() })
+  await openMeeting(page, id)
+  await press(button('Generate notes'))
+  const source = page.locator('.citation-ref-node').first()
+  await source.waitFor()
+  const { width, height } = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+  onTestFinished(() => resizeTo(width, height))
+  await resizeTo(820, 520)
+  const summary = await written()
+  const scrollTo = (top: number) => page.locator('main .overflow-y-auto').evaluate((element, top) => element.scrollTo(0, top), top)
+  const scrollTop = () => page.locator('main .overflow-y-auto').evaluate((element) => element.scrollTop)
+  const lookAtAssistant = async () => {
+    await press(page.getByRole('textbox', { name: 'Ask Kiroa' }))
+    await page.locator('[data-dock-mode=chat]').waitFor()
+    pressKeys('Escape')
+    await page.locator('[data-dock-mode=none]').waitFor()
+  }
+  for (const look of [lookAtAssistant, () => press(source)]) {
+    await look()
+    await scrollTo(0)
+    pressKeys('space')
+    await expect.poll(scrollTop).toBeGreaterThan(100)
+    pressKeys('BackSpace', 'Return', 'Delete')
+    await wait(200)
+    expect(await written()).toBe(summary)
+  }
+  await lookAtAssistant()
+  pressKeys('Escape')
+  await page.getByText('Past meetings').waitFor()
+})
+
 it('asks what to film beside the notes and the insights, and in a small window in one line above them', async () => {
   const { width, height } = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
-  const resizeTo = async (...size: [number, number]) => {
-    xdotool('search', '--name', '^Kiroa Desktop$', 'windowsize', ...size)
-    await page.waitForFunction((wanted) => innerWidth === wanted, size[0])
-  }
   onTestFinished(() => resizeTo(width, height))
   await openHomePage(page)
   // Where the text's room and the dock's end, in each picture of the note. The sidebar slides away at the other side.

@@ -33,7 +33,9 @@ export class ViewDocument {
     this.#viewId = viewId
     const stored = storedUpdates(records, viewId)
     const content = records.of('note_view').get(viewId)?.content
-    for (const { update } of stored) Y.applyUpdate(this.doc, Buffer.from(update, 'base64'))
+    this.doc.transact(() => {
+      for (const { update } of stored) Y.applyUpdate(this.doc, Buffer.from(update, 'base64'))
+    })
     if (stored.length === 0 && content) this.doc.transact(() => writeAround(this.doc, noteFrom(content)))
     this.#numbered = lineIdsIn(this.doc)
 
@@ -115,8 +117,7 @@ function noteFrom(markdown: string): Y.XmlFragment {
 }
 
 export function storedUpdates(records: Records, viewId: string, table: UpdateTable = 'note_update') {
-  const updates = records.of(table).all()
-  return updates.filter(({ view_id }) => view_id === viewId)
+  return records.of(table).having('view_id', viewId)
 }
 
 export function reviseView(records: Records, viewId: string, content: string): void {

@@ -163,7 +163,9 @@ async function faultsAfter(steps: Step[]): Promise<string[]> {
 it.each<[string, Step[]]>([
   ['a microphone was away for minutes, in notes begun offline', ['offline', 'take notes of A', 'unplug', '2 min', '2 min']],
   ['Stop was pressed while the app stood still', ['take notes of A', ['stop', 'say']]],
-  ['a meeting began and ended while the app stood still', ['take notes of A', ['take notes of B', 'say', 'stop']]]
+  ['the app stood still again right after a Stop', ['take notes of A', ['stop'], ['say', 'take notes of B', 'say']]],
+  ['a meeting began and ended while the app stood still', ['take notes of A', ['take notes of B', 'say', 'stop']]],
+  ['a press was taken back while the app stood still', ['take notes of A', ['take notes of B', 'take notes of A', 'take notes of B']]]
 ])('has each sentence in its own meeting after %s', async (_, steps) => {
   expect(await faultsAfter(steps)).toEqual([])
 })

@@ -55,6 +55,29 @@ it.each<[string, () => Promise<void>]>([
   expect([call, Object.values(others)]).toEqual([['Good-bye'], [['To the next customer']]])
 })
 
+it('writes down nothing that was said after a Stop, though the app stood still', async () => {
+  await computer.open('/meetings/call')
+  await computer.press('start')
+  await pass(SECOND)
+  await computer.standStill(async () => {
+    mic.say('Good-bye')
+    await pass(SECOND)
+    await computer.press('stop')
+    await pass(SECOND)
+    mic.say('What a customer')
+    await pass(SECOND)
+    await computer.pressTakeNotes('next')
+    await pass(SECOND)
+    mic.say('Hello again')
+    await pass(SECOND)
+    await computer.press('stop')
+    await pass(SECOND)
+    mic.say('What a day')
+  })
+  await pass(MINUTE)
+  expect([computer.transcripts, mic.isOpen, computer.openSessions]).toEqual([{ call: ['Good-bye'], next: ['Hello again'] }, false, []])
+})
+
 it.each(['Resume', 'Take notes'])(
   'records when "%s" takes a Stop back while the app stands still, before anything was saved',
   async (button) => {
@@ -101,4 +124,16 @@ it('records nothing of a press that is taken back while the app stands still', a
   expect([mic.starts - starts, mic.isOpen, computer.isOver, computer.openSessions]).toEqual([0, false, false, []])
   // Its user is still reminded of the meeting.
   expect(recordingService.recordings.findLast('call')).toBeUndefined()
+})
+
+it('records on at once when it was the microphone that stood still, also early in a recording', async () => {
+  await computer.pressTakeNotes('call')
+  await pass(20 * SECOND)
+  // Its recorder is given up, and the device is there.
+  mic.unplug()
+  mic.isPluggedIn = true
+  await pass(3 * SECOND)
+  mic.say('Hello')
+  await pass(SECOND)
+  expect([computer.transcripts, computer.recordedMeeting.status]).toEqual([{ call: ['Hello'] }, 'recording'])
 })

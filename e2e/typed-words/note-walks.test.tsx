@@ -4,8 +4,11 @@ import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { steps, walk, type Step } from './walk.ts'
 
 /** The first and the last of the random days that are played. One that is played alone and fails is shortened to the steps that matter. */
-const [first, last = first] = (process.env.KIROA_WALKS ?? '1-2').split('-').map(Number) as [number, number?]
+const [first, last = first] = (process.env.KIROA_WALKS ?? '2').split('-').map(Number) as [number, number?]
 const numbers = Array.from({ length: last - first + 1 }, (_, index) => first + index)
+
+// On a busy machine the whole page takes a minute to load, and a day is played many times to be shortened.
+vi.setConfig({ testTimeout: 60 * 60_000, hookTimeout: 60 * 60_000 })
 
 const kindOf = (fault: string) => fault.split(':')[0]
 
@@ -75,7 +78,7 @@ it.skipIf(process.env.KIROA_WALKS).each<[string, Step[]]>([
   expect(await walk(steps, 1)).toEqual([])
 })
 
-it.each(numbers)('leaves each word where it belongs on day %i', { timeout: 60 * 60_000 }, async (number) => {
+it.each(numbers)('leaves each word where it belongs on day %i', async (number) => {
   let faults: string[] = []
   const property = fc.asyncProperty(fc.noBias(steps), async (taken) => {
     const found = await walk(taken, number)

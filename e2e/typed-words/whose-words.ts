@@ -115,7 +115,7 @@ export class WhoseWords {
 
   /** All that is wrong once every word has had the time to arrive. */
   faults(): string[] {
-    return [...this.#misplacedWords(), ...this.#lostLines(), ...this.#joinedLines(), ...this.leftOnDevice(), ...this.#readersEdits()]
+    return [...this.#misplacedWords(), ...this.#lostLines(), ...this.#joinedLines(), ...this.#leftOnDevice(), ...this.#readersEdits()]
   }
 
   get #drafts(): LocalNoteDraftRecord[] {
@@ -159,7 +159,7 @@ export class WhoseWords {
     return lines.filter((line) => THEIR_LINE.test(line) && OWN_WORD.test(line)).map((line) => `in a colleague’s line: ${line}`)
   }
 
-  leftOnDevice(): string[] {
+  #leftOnDevice(): string[] {
     const left = this.#drafts.filter(({ draftId, syncedAt, yjsStateBase64 }) => {
       const words = this.#words.filter(({ text }) => atob(yjsStateBase64).includes(text))
       const isKept = words.length > 0 && words.every(({ visit }) => this.isReadOnly(this.meetingOf(visit)))

@@ -37,6 +37,7 @@ const pressedRecordingSchema = z.object({
   mode: recordingMode,
   pressedAt: z.number()
 })
+const stoppedRecordingSchema = z.object({ meetingId: z.string().optional(), pressedAt: z.number() }).optional()
 const meetingMadeSchema = z.object({ noteId: z.string(), meetingId: z.string() })
 const startLaterSchema = z.object({ meetingId: z.string(), lacked: z.enum(RECORDING_NEEDS).nullish() })
 const noteSessionIdSchema = z.object({ sessionId: sessionId.nullable(), lostSessionId: sessionId.optional() })
@@ -82,8 +83,8 @@ export async function registerRecordingHandlers(): Promise<void> {
     }))
   )
   answerMainWindow(IPC_CHANNELS.RECORDING_STOP, (payload) =>
-    withValid(z.string().optional(), payload, 'Invalid stop payload:', async (meetingId): Promise<IpcResult> => {
-      await recordingService.stopRecording(meetingId)
+    withValid(stoppedRecordingSchema, payload, 'Invalid stop payload:', async (stop): Promise<IpcResult> => {
+      await recordingService.stopRecording(stop?.meetingId, stop?.pressedAt)
       return { success: true }
     })
   )

@@ -61,7 +61,8 @@ export class RecordingList {
   /** The recordings that wait for something, the one that is heard first. What others have said is none of this user's business. */
   get waiting(): Recording[] {
     const { heard, account } = this
-    const over = this.#all.filter(({ end, facts }) => end && facts.account === account)
+    // Until the last of it is heard, a recording that has just ended can be void.
+    const over = this.#all.filter(({ end, facts, hearing, isVoid }) => end && facts.account === account && !(hearing && isVoid))
     return [...(heard ? [heard] : []), ...over].filter(({ writing }) => !writing)
   }
 

@@ -31,8 +31,8 @@ const INTERVALS_MS: Record<RecordingNeed, number> = {
 const PATIENCE_MS = 10_000
 /** Mostly a microphone that is back is recorded by then, and its user need not hear of the wait. */
 const PROMPT_MS = 2000
-/** A microphone can be there and deliver nothing. After a recording that was shorter than this, it is given ever more time. */
-const STEADY_RECORDING_MS = 60_000
+/** A microphone can be there and deliver nothing. After a recording in which it delivered less than this, it is given ever more time. */
+const LEAST_HEARD_MS = 2000
 /** But no more than this: somebody mends it in mid-call, and looks at the call. */
 const LONGEST_MUTE_MS = 120_000
 
@@ -141,12 +141,12 @@ export class RecordingNeeds {
   }
 
   /** It has broken off, and goes on as soon as what it lacks is back. */
-  goOnLater(recording: Recording, { call, details }: Writing): void {
+  goOnLater(recording: Recording, { call }: Writing): void {
     recording.note({ session: undefined })
     recording.wasMute = false
     const isMute = recording.need === 'microphone'
-    const isSteady = Date.now() - details.startedAt >= STEADY_RECORDING_MS
-    recording.vainStarts = isMute && !isSteady ? recording.vainStarts + 1 : 0
+    const wasVain = isMute && (recording.hearing?.heardMs ?? 0) < LEAST_HEARD_MS
+    recording.vainStarts = wasVain ? recording.vainStarts + 1 : 0
     const pauseMs = Math.min(LOOK_INTERVAL_MS * 2 ** (recording.vainStarts - 1), LONGEST_MUTE_MS)
     recording.muteUntil = recording.vainStarts && Date.now() + pauseMs
     if (isMute) call.noteMicrophoneGone()

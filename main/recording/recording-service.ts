@@ -128,11 +128,11 @@ export class RecordingService extends RecordingBroadcaster {
 
   /**
    * Ends the recording of this meeting, or the one that has the microphone, whether it runs, starts or waits. What was said and is not
-   * written down by then is kept. It never fails: what goes wrong comes as an event.
+   * written down by then is kept. It never fails: what goes wrong comes as an event. The button can have been pressed long ago.
    */
-  async stopRecording(meetingId?: string): Promise<void> {
+  async stopRecording(meetingId?: string, pressedAt?: number): Promise<void> {
     const isWritten = this.recordings.writing !== undefined
-    const stopped = this.recordings.stop(meetingId)
+    const stopped = this.recordings.stop(meetingId, pressedAt)
     if (!isWritten) this.broadcast('recording:ended', { windowId: null })
     await stopped
   }

@@ -112,6 +112,11 @@ export class Recording {
     return this.recorded !== 'text' && this.sound.lengthMs < SHORTEST_WISH_MS
   }
 
+  /** Whether there is nothing to write down, at least until more of what was said is heard. */
+  get isVoid(): boolean {
+    return this.isMistake || this.sound.isEmpty
+  }
+
   withdrawStart(): void {
     this.start?.abort.abort()
     this.start = undefined

@@ -26,6 +26,7 @@ let calls: Calls
 let recordings: Recordings
 let account: string
 let need: RecordingNeed | undefined
+let heardMs: number
 let beginning: number
 /** What the page was told, each with the seconds since the beginning. */
 let told: string[]
@@ -43,6 +44,7 @@ beforeEach(() => {
   told = []
   account = 'ann'
   need = 'connection'
+  heardMs = 10 * MINUTE
   detection = new FakeDetection()
   calls = new Calls(detection, async () => need !== 'microphone')
   work = { write: async () => writing as Writing, finish: async () => {} }
@@ -57,7 +59,7 @@ beforeEach(() => {
   const provider = {
     hasMicrophone: async () => need !== 'microphone',
     findNeed: async () => need,
-    hear: () => ({ isOpen: true, finish: async () => {}, close: () => {} }),
+    hear: () => ({ isOpen: true, heardMs, finish: async () => {}, close: () => {} }),
     isRecordingActive: () => true,
     leaveRest: () => {},
     sounds: { begin: () => noise }
@@ -89,8 +91,8 @@ function start(wish = demo, recording = recordings.press(wish)): Promise<void> {
 }
 
 /** A recording runs, perhaps again, and breaks off. */
-async function breakOff(lacked: RecordingNeed | null, { lastedMs = 10 * MINUTE, scheduledEndAt = Infinity } = {}): Promise<void> {
-  const details = { startedAt: Date.now() - lastedMs } as Writing['details']
+async function breakOff(lacked: RecordingNeed | null, { scheduledEndAt = Infinity } = {}): Promise<void> {
+  const details = { startedAt: Date.now() } as Writing['details']
   writing = { details, call: Object.assign(new RecordedCall(calls), { scheduledEndAt }) }
   const user = account
   account = 'ann'
@@ -192,17 +194,27 @@ it('waits for its user’s return, and tells another user nothing', async () => 
 
 it('lets a microphone that delivers nothing try ever more rarely, but every two minutes', async () => {
   need = undefined
+  heardMs = 0
   for (let count = 0; count < 6; count++) {
-    await breakOff('microphone', { lastedMs: 10 * SECOND })
+    await breakOff('microphone')
     while (!told.at(-1)?.startsWith('resume')) await pass(SECOND)
   }
   const resumed = told.filter((what) => what.startsWith('resume'))
   expect(resumed).toEqual([16, 46, 106, 226, 346, 466].map((second) => `resume ${second}`))
 })
 
-it('trusts a microphone at once that was pulled out, however short the recording was', async () => {
+it('tries a microphone again at once that has only stopped to deliver, also early in a recording', async () => {
+  need = undefined
+  heardMs = 5 * SECOND
+  await breakOff('microphone')
+  await pass(SECOND)
+  expect(told).toEqual(['microphone 0', 'resume 0'])
+})
+
+it('trusts a microphone at once that was pulled out, though it had delivered nothing', async () => {
   need = 'microphone'
-  await breakOff('microphone', { lastedMs: 10 * SECOND })
+  heardMs = 0
+  await breakOff('microphone')
   await pass(SECOND)
   need = undefined
   await pass(SECOND)

@@ -117,11 +117,11 @@ export class Recordings extends RecordingList {
    * Ends this meeting's recordings, or the one that has the microphone. What was said and cannot be written down now is kept. Resolves when
    * nothing more is written down for them.
    */
-  async stop(meetingId?: string): Promise<void> {
+  async stop(meetingId?: string, pressedAt?: number): Promise<void> {
     const isMeant = (recording: Recording) => (meetingId === undefined ? !recording.end || recording.writing : recording.isOf(meetingId))
     const stopped = this.all.filter(isMeant)
     const starts = stopped.map(({ start }) => start?.outcome)
-    for (const recording of stopped) if (!recording.end) this.#end(recording, 'stop')
+    for (const recording of stopped) if (!recording.end) this.#end(recording, 'stop', pressedAt)
     this.#needs.look()
     await Promise.allSettled([...starts, ...stopped.map(({ writing }) => writing?.lastWords)])
   }
@@ -225,13 +225,13 @@ export class Recordings extends RecordingList {
     return recording
   }
 
-  /** Nothing more that is said is part of it. What was said is written down, now or in its turn. */
-  #end(recording: Recording, reason: NonNullable<Recording['end']>): void {
+  /** Nothing that is said since then is part of it. What was said before is written down, now or in its turn. */
+  #end(recording: Recording, reason: NonNullable<Recording['end']>, endedAt?: number): void {
     const { hearing, writing, facts } = recording
     const wasHeard = hearing?.isOpen === true
     recording.end = reason
     recording.watch?.stop()
-    if (hearing) detach(this.#hearLast(recording, hearing), 'hear the last of a recording')
+    if (hearing) detach(this.#hearLast(recording, hearing, endedAt), 'hear the last of a recording')
     this.putLast(recording)
     const { meetingId, meetingTitle } = facts
     if (writing) detach(this.#writer.finish(recording, writing), 'end a recording')
@@ -239,8 +239,8 @@ export class Recordings extends RecordingList {
     this.#keepOrDrop(recording)
   }
 
-  async #hearLast(recording: Recording, hearing: Hearing): Promise<void> {
-    const isHeard = hearing.finish()
+  async #hearLast(recording: Recording, hearing: Hearing, endedAt?: number): Promise<void> {
+    const isHeard = hearing.finish(endedAt)
     if (!hearing.isListening) return
     await isHeard
     this.#keepOrDrop(recording)
@@ -249,11 +249,11 @@ export class Recordings extends RecordingList {
 
   /** The app may crash before it is written down. Of too little nothing is made, once all of it is heard. */
   #keepOrDrop(recording: Recording): void {
-    const { end, writing, sound, hearing, isMistake } = recording
+    const { end, writing, sound, hearing, isMistake, isVoid } = recording
     if (!end || !this.all.includes(recording)) return
     sound.keep()
     if (hearing?.isListening) return
     if (!isMistake) this.#meetings.remember(recording)
-    if (!writing && (isMistake || sound.isEmpty)) this.remove(recording)
+    if (!writing && isVoid) this.remove(recording)
   }
 }

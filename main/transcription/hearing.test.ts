@@ -18,8 +18,11 @@ async function open(script: string) {
   const selectCapture = () => Promise.resolve({ mode: 'mic-and-speaker' as const, topology: 'standard' as const })
   const wishes = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
   const tools = { engine: new AudioCaptureEngine(() => 'unavailable'), selectCapture }
-  const hear = (earlier?: Hearing, pressedAt?: number) =>
-    new Hearing(tools, wishes, new SoundFiles(() => folder).begin({}), earlier, pressedAt)
+  const hear = (earlier?: Hearing, pressedAt?: number) => {
+    const hearing = new Hearing(tools, wishes, new SoundFiles(() => folder).begin({}), earlier, pressedAt)
+    hearing.opened.catch(() => hearing.close())
+    return hearing
+  }
   const hearing = hear()
   await hearing.opened
   return { hear, hearing }
@@ -103,4 +106,44 @@ describe('when the app has stood still for 20 seconds', () => {
     expect(Math.abs(heardMs() - Math.max(firstMs, ownMs))).toBeLessThan(500)
     next.close()
   })
+
+  it.each([0, 19_000])('drops what was said after the Stop, though %i ms were heard already', async (knownMs) => {
+    const { hearing, heardMs } = await openAfterwards()
+    const stoppedAt = Date.now() - 12_000
+    await eventually(() => expect(heardMs()).toBeGreaterThanOrEqual(knownMs))
+    await hearing.finish(stoppedAt)
+    expect([Math.round(heardMs() / 1000), hearing.isListening]).toEqual([9, false])
+  })
+
+  it('gives each its own when others were begun and stopped meanwhile', async () => {
+    const { hear, hearing, heardMs } = await openAfterwards()
+    const now = Date.now()
+    void hearing.finish(now - 16_000)
+    const second = hear(hearing, now - 14_000)
+    void second.finish(now - 10_000)
+    const discarded = hear(second, now - 8000)
+    discarded.close()
+    const last = hear(discarded, now - 6000)
+    expect([hearing, second, last].map(({ isListening }) => isListening)).toEqual([true, true, true])
+    await last.finish(now - 3000)
+    const lengths = [heardMs(), ...[second, discarded, last].map(({ log }) => log.lengthMs)]
+    expect(lengths.map((ms) => Math.round(ms / 1000))).toEqual([5, 5, 0, 4])
+  })
+})
+
+it('leaves no microphone open that nobody owns, though the recorder ended while the app stood still', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'standstill-'))
+  const [starts, begin, end] = ['starts', 'begin', 'end'].map((name) => join(folder, name)) as [string, string, string]
+  const speak = 'head -c 3200 /dev/zero; sleep 0.1'
+  const pile = `until [ -e ${begin} ]; do ${speak}; done; head -c 96000 /dev/zero; touch ${end}`
+  const { hear, hearing } = await open(`echo start >> ${starts}; ${pile}`)
+  await eventually(() => expect(hearing.log.lengthMs).toBeGreaterThan(300))
+  writeFileSync(begin, '')
+  do standStill(3000)
+  while (!existsSync(end))
+  const next = hear(hearing, Date.now() - 1500)
+  await eventually(() => expect(next.log.lengthMs).toBeGreaterThan(1000))
+  await next.finish()
+  await delay(2500)
+  expect(readFileSync(starts, 'utf8')).toBe('start\n')
 })

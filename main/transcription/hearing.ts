@@ -16,6 +16,8 @@ const LISTEN_AGAIN_MS = 2000
 /** What was said during a standstill of the app then comes far faster than it can be spoken. */
 const CATCH_UP_MS = 250
 const LOOK_INTERVAL_MS = 25
+/** What is said comes up to so much later. */
+const DELAY_MS = 1000
 
 /** The capture engine, or one that plays it in a test. */
 export type CaptureEngine = EventEmitter<CaptureEventMap> & Omit<AudioCaptureEngine, keyof EventEmitter>
@@ -48,9 +50,14 @@ export class Hearing {
   /** Resolves when another one may have the engine. */
   #whenFree = Promise.resolve()
   #pace = new SoundPace()
-  /** How much there is to hear until its end. */
-  #wholeMs = Infinity
-  /** The one that waits for that, and then goes on with the open microphone. */
+  /** Where in what the microphone brings its own part lies, as far as that was long ago. What was said between two parts is nobody's. */
+  #fromMs = 0
+  #toMs = Infinity
+  /** When its Stop was pressed. */
+  #stoppedAt = Infinity
+  /** The one from which it takes over the open microphone. */
+  #earlier: Hearing | undefined
+  /** The one that waits for its end, and then goes on with the open microphone. */
   #next: Hearing | undefined
   /** Is there from when the microphone breaks off until it is heard again. */
   #nextTry: NodeJS.Timeout | undefined
@@ -70,7 +77,12 @@ export class Hearing {
 
   /** Whether more is to be expected, be it only what was said before it was closed. */
   get isListening(): boolean {
-    return this.#hasEngine && !this.#nextTry
+    return this.#hasEngine ? !this.#nextTry : this.#earlier?.isListening === true
+  }
+
+  /** How much its microphone has delivered. */
+  get heardMs(): number {
+    return this.#pace.heardMs
   }
 
   get mode(): CaptureMode {
@@ -79,20 +91,26 @@ export class Hearing {
 
   /** Listens anew in this mode. When that fails it tries again, for as long as it is open. */
   changeMode(mode: CaptureMode): void {
-    this.#tools.engine.stopCapture()
+    if (!this.#hasEngine) return
+    const owner = this.#stopCapture()
     try {
-      this.#listen(mode)
+      owner.#listen(mode)
     } catch (error) {
       log.error('Failed to start capture: %s', messageOf(error, String(error)))
-      this.#breakOff()
+      owner.#breakOff()
     }
   }
 
-  /** Closes the microphone when all is in the log that was said until now. After a standstill of the app that is still to come. */
-  finish(): Promise<void> {
+  /** Closes the microphone when all is in the log that was said until the Stop. After a standstill of the app that is still to come. */
+  finish(stoppedAt = Date.now()): Promise<void> {
     if (!this.#isOpen) return this.#whenFree
-    if (this.isListening && this.#pace.isBehind) this.#whenFree = this.#catchUp().then(() => this.close())
-    else this.close()
+    this.#stoppedAt = stoppedAt
+    this.#endAtStop()
+    this.log.dropLast(this.#pace.heardMs - this.#toMs)
+    if (this.isListening && this.#pace.isBehind) {
+      const wholeMs = this.#pace.heardUntil(stoppedAt + DELAY_MS)
+      this.#whenFree = this.#whenFree.then(() => this.#catchUp(wholeMs)).then(() => this.close())
+    } else this.close()
     this.#isOpen = false
     return this.#whenFree
   }
@@ -100,27 +118,32 @@ export class Hearing {
   /** Closes the microphone at once. What was heard stays in the log. */
   close(): void {
     this.#isOpen = false
-    this.#next = undefined
-    if (!this.#hasEngine) return
-    clearTimeout(this.#nextTry)
-    const { engine } = this.#tools
+    if (!this.#hasEngine) {
+      // It may still wait for its part.
+      this.#toMs = this.#fromMs
+      return
+    }
+    // The last of what was heard comes with the stop, and some of that can be the next one's.
+    if (this.#toMs === Infinity) this.#next = undefined
     try {
-      // The last of what was heard comes with the stop.
-      engine.stop()
+      this.#tools.engine.stop()
     } catch (error) {
       log.error('Failed to stop capture:', error)
     }
     clearRecordingTags()
-    this.#leaveEngine()
+    this.#owner.#leaveEngine()
   }
 
   async #open(wishes: EchoCancellationWishes): Promise<void> {
     const { engine, selectCapture } = this.#tools
     await this.#whenFree
+    this.#earlier = undefined
     // It goes on where the one before has left off.
     if (this.#hasEngine) return
     const { mode, topology } = await selectCapture(wishes)
     if (!this.#isOpen) throw new Error('The microphone is not wanted any more')
+    this.#pace = new SoundPace()
+    this.#fromMs = 0
     this.#takeEngine()
     const { echoCancellationSameDeviceBypass: sameDeviceBypass, echoCancellationStockConfig: stockConfig } = wishes
     engine.configureEchoCancellation(topology === 'native-aec', { sameDeviceBypass, stockConfig })
@@ -129,9 +152,8 @@ export class Hearing {
     engine.watchForModeChanges(() => engine.listenerCount(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED) > 0)
   }
 
-  #takeEngine(pace = new SoundPace()): void {
+  #takeEngine(): void {
     this.#hasEngine = true
-    this.#pace = pace
     this.#tools.engine
       .on(CAPTURE_EVENTS.AUDIO, this.#hear)
       .on(CAPTURE_EVENTS.MODE_CHANGE_REQUESTED, this.#followDevices)
@@ -139,6 +161,7 @@ export class Hearing {
   }
 
   #leaveEngine(): void {
+    clearTimeout(this.#nextTry)
     this.#hasEngine = false
     this.#tools.engine
       .off(CAPTURE_EVENTS.AUDIO, this.#hear)
@@ -147,27 +170,52 @@ export class Hearing {
     this.onNews()
   }
 
+  /** Once that was long ago, what was said since may be coming. */
+  #endAtStop(): void {
+    if (this.#toMs === Infinity && isLongAgo(this.#stoppedAt)) this.#toMs = this.#pace.heardUntil(this.#stoppedAt + DELAY_MS)
+  }
+
   /** Ends with what was said until the press on the button of the next one, which may be long ago. */
   #makeWay(next: Hearing, pressedAt: number): Promise<void> {
     const isFree = this.finish()
-    if (!this.#hasEngine) return isFree
+    if (!this.isListening) return isFree
     this.#next = next
-    this.#wholeMs = this.#pace.heardMs + this.#pace.lateMs - (Date.now() - pressedAt)
+    next.#earlier = this
+    next.#pace = this.#pace
+    next.#fromMs = this.#pace.heardUntil(pressedAt)
+    this.#endAtStop()
+    if (isLongAgo(pressedAt)) this.#toMs = Math.min(this.#toMs, next.#fromMs)
     return isFree
+  }
+
+  /** The one that goes on with the open microphone, unless it was closed while it waited. */
+  get #heir(): Hearing | undefined {
+    const next = this.#next
+    return next && next.#toMs <= next.#fromMs ? next.#heir : next
+  }
+
+  /** Whoever has the engine by now. */
+  get #owner(): Hearing {
+    return this.#hasEngine || !this.#next ? this : this.#next.#owner
+  }
+
+  /** Answers who listens from now on: with the last of what was heard it can become the next one's turn. */
+  #stopCapture(): Hearing {
+    this.#tools.engine.stopCapture()
+    return this.#owner
   }
 
   /** While the microphone is opened anew, the next one would miss something. */
   #handOver(next: Hearing): void {
     this.#leaveEngine()
-    next.#takeEngine(this.#pace)
+    next.#takeEngine()
     next.#mode = this.#mode
     next.log.beginTake(this.#mode)
   }
 
-  /** Resolves when all is heard that was said until now, or when no more comes than is being said. */
-  async #catchUp(): Promise<void> {
-    this.#wholeMs = this.#pace.heardMs + this.#pace.lateMs
-    const isWhole = () => !this.#hasEngine || (!this.#next && this.#pace.heardMs >= this.#wholeMs)
+  /** Resolves when so much is heard, or when no more comes than is being said. */
+  async #catchUp(wholeMs: number): Promise<void> {
+    const isWhole = () => !this.#hasEngine || (!this.#heir && this.#pace.heardMs >= wholeMs)
     let heardMs: number
     do {
       heardMs = this.#pace.heardMs
@@ -189,27 +237,33 @@ export class Hearing {
 
   readonly #hear = (chunk: Buffer): void => {
     this.#nextTry = undefined
-    const next = this.#next
-    const ownMs = next?.isOpen ? Math.max(0, Math.floor(this.#wholeMs - this.#pace.heardMs)) : Infinity
-    const ownBytes = ownMs * sourceAudioBytesPerMs(channelsForMode(this.#mode))
-    if (ownBytes > 0) this.#add(chunk.subarray(0, ownBytes))
-    if (!next || ownBytes >= chunk.byteLength) return
-    this.#handOver(next)
-    next.#hear(chunk.subarray(ownBytes))
-  }
-
-  #add(chunk: Buffer): void {
-    this.#pace.note(audioDurationMs(chunk.byteLength, channelsForMode(this.#mode)))
-    this.log.add({ chunk, wallMs: Date.now(), speakerBacklogMs: this.#tools.engine.speakerBacklogMs() })
+    this.#endAtStop()
+    const next = this.#heir
+    const toMs = next ? Math.min(this.#toMs, next.#fromMs) : this.#toMs
+    const channels = channelsForMode(this.#mode)
+    const bytesUntil = (ms: number) => Math.max(0, Math.floor(ms - this.#pace.heardMs)) * sourceAudioBytesPerMs(channels)
+    const [from, to] = [bytesUntil(this.#fromMs), bytesUntil(toMs)]
+    const passed = next ? chunk.subarray(0, to) : chunk
+    if (passed.byteLength > 0) this.#pace.note(audioDurationMs(passed.byteLength, channels))
+    const own = passed.subarray(from, to)
+    if (own.byteLength > 0) this.log.add({ chunk: own, wallMs: Date.now(), speakerBacklogMs: this.#tools.engine.speakerBacklogMs() })
     this.onNews()
+    if (!next || passed.byteLength === chunk.byteLength) return
+    this.#handOver(next)
+    next.#hear(chunk.subarray(passed.byteLength))
   }
 
   readonly #followDevices = ({ mode }: { mode: CaptureMode }): void => this.changeMode(mode)
 
   /** The microphone may be back in a moment. Until then nothing is heard, and the recording decides whether it waits for that. */
   readonly #breakOff = (): void => {
-    this.#tools.engine.stopCapture()
-    this.#nextTry = setTimeout(() => this.changeMode(this.#mode), LISTEN_AGAIN_MS)
-    this.onNews()
+    const owner = this.#stopCapture()
+    owner.#nextTry = setTimeout(() => owner.changeMode(owner.#mode), LISTEN_AGAIN_MS)
+    owner.onNews()
   }
+}
+
+/** Whether the app has stood still since, and what was said later may have been heard. */
+function isLongAgo(pressedAt: number): boolean {
+  return Date.now() - pressedAt > DELAY_MS
 }

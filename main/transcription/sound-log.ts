@@ -1,5 +1,5 @@
 import { uptime } from 'node:os'
-import { audioDurationMs } from '#packages/transcription-protocol/index.ts'
+import { audioDurationMs, sourceAudioBytesPerMs } from '#packages/transcription-protocol/index.ts'
 import { type CaptureMode, channelsForMode } from '#shared/recording/capture-mode.ts'
 import { log } from './provider-log.ts'
 import type { FiledSound, LeftSound, SoundFile } from './sound-file.ts'
@@ -93,8 +93,8 @@ export class SoundLog {
 
   /** The next piece to send. */
   get next(): Buffer | undefined {
-    const chunk = this.#pieces[this.#sentCount]?.chunk
-    return isFiled(chunk) ? chunk.file.read(chunk) : chunk && Buffer.concat(chunk)
+    const next = this.#pieces[this.#sentCount]
+    return next && soundOf(next)
   }
 
   /** The take to which that belongs, or will belong. */
@@ -217,6 +217,18 @@ export class SoundLog {
     this.#sentCount = 0
   }
 
+  /** Nobody wants the last of it. What is on its way stays. */
+  dropLast(durationMs: number): void {
+    for (let restMs = durationMs; restMs > 0 && this.#pieces.length > this.#sentCount;) {
+      const piece = this.#pieces.at(-1)!
+      const keptMs = Math.floor(piece.durationMs - restMs)
+      const kept = keptMs > 0 && soundOf(piece).subarray(0, keptMs * sourceAudioBytesPerMs(channelsForMode(piece.take.mode)))
+      this.#remove(this.#pieces.length - 1)
+      if (kept) this.#pieces.push({ ...piece, chunk: [kept], durationMs: keptMs })
+      restMs -= piece.durationMs
+    }
+  }
+
   /** Nobody wants the next take. */
   dropTake(): void {
     const { take } = this
@@ -242,6 +254,10 @@ export class SoundLog {
     take.lengthMs = offsetMs + durationMs
     this.#pieces.push({ chunk, take, offsetMs, durationMs, wallMs: heardAt + durationMs, speakerBacklogMs: 0 })
   }
+}
+
+function soundOf({ chunk }: LoggedSound): Buffer {
+  return isFiled(chunk) ? chunk.file.read(chunk) : Buffer.concat(chunk)
 }
 
 function isFiled(chunk: Buffer[] | FiledSound | undefined): chunk is FiledSound {

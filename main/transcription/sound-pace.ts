@@ -5,8 +5,8 @@ const STANDSTILL_MS = 500
 export class SoundPace {
   #heardMs = 0
   #heardAt = performance.now()
-  /** When the app last went on after a standstill, how much had been heard before, and how much was to come. */
-  #goneOn = { at: -Infinity, heardMs: 0, lateMs: 0 }
+  /** When the app last went on after a standstill, how much had been heard before, and how much was to come. Without one, that is all. */
+  #goneOn = { at: -Infinity, heardMs: Infinity, lateMs: 0 }
 
   note(durationMs: number): void {
     const now = performance.now()
@@ -27,6 +27,17 @@ export class SoundPace {
     // What comes no faster than it is spoken has caught up, or the rest is lost.
     const restMs = caughtUpMs > 2 * sinceMs ? Math.max(0, lateMs + sinceMs - caughtUpMs) : 0
     return restMs + performance.now() - this.#heardAt
+  }
+
+  /** How much it will have brought of what was said until then, in milliseconds since the epoch. */
+  heardUntil(time: number): number {
+    const { at, heardMs, lateMs } = this.#goneOn
+    const now = performance.now()
+    // On a busy machine the rest can be slow for a while.
+    const saidMs = now - at < lateMs ? heardMs + lateMs + now - at : this.#heardMs + this.lateMs
+    // Whatever the clock says, what was heard before the standstill was said before.
+    const leastMs = now - this.#heardAt > STANDSTILL_MS ? this.#heardMs : heardMs
+    return Math.max(leastMs, saidMs - Math.max(0, Date.now() - time))
   }
 
   /** Whether that is more than usual, since the app has stood still. */

@@ -31,6 +31,7 @@ import type {
   RecordingResumption,
   RecordingStartedEvent,
   RecordingTranscriptEvent,
+  StoppedRecording,
   UnwantedRecording
 } from '../recording/recording-events.ts'
 import type { RecordingStartRequest, RecordingState } from '../recording/recording-state.ts'
@@ -94,7 +95,7 @@ interface InvokeChannels {
   'recording:discard': (meetingId: string) => IpcResult
   /** Answers whether the main process has the start tried again, which it does when it lacked something that can come back. */
   'recording:start-later': (start: FailedRecordingStart) => IpcResult<{ isWaiting: boolean }>
-  'recording:stop': (meetingId?: string) => IpcResult
+  'recording:stop': (stop: StoppedRecording) => IpcResult
   'recording:get-state': () => RecordingState
   'recording:get-diagnostics': () => RecordingDiagnosticsSnapshot
   'recording:set-echo-cancellation-enabled': (enabled: boolean) => IpcResult
@@ -217,7 +218,7 @@ interface InvokeChannels {
 export interface SendChannels {
   'recording-nub:open-meeting': () => void
   'recording-nub:open-kiroa': () => void
-  'recording-nub:stop-recording': () => void
+  'recording-nub:stop-recording': (pressedAt: number) => void
   'recording-nub:create-note': () => void
   'recording-nub:report-interactive-rects': (rects: InteractiveRect[]) => void
   'recording-nub:drag-start': () => void

@@ -61,7 +61,7 @@ export interface DesktopBridge {
     meetingMade: Invoke<'recording:meeting-made'>
     discard: Invoke<'recording:discard'>
     startLater: Invoke<'recording:start-later'>
-    stopRecording: Invoke<'recording:stop'>
+    stopRecording(meetingId?: string): Promise<InvokeAnswer<'recording:stop'>>
     getState: Invoke<'recording:get-state'>
     getDiagnostics: Invoke<'recording:get-diagnostics'>
     setEchoCancellationEnabled: Invoke<'recording:set-echo-cancellation-enabled'>

@@ -63,6 +63,11 @@ export interface PressedRecording extends WantedRecording {
   pressedAt: number
 }
 
+/** The user wants it no more, or whichever has the microphone. */
+export interface StoppedRecording extends Pick<PressedRecording, 'pressedAt'> {
+  meetingId?: string | undefined
+}
+
 /** Nothing more is heard for a recording that was not being written down. */
 export interface UnwantedRecording extends Pick<WantedRecording, 'meetingId' | 'meetingTitle'> {
   /** Its user has stopped it, or why it has ended by itself. */

@@ -80,10 +80,10 @@ it('stays hidden when the user came back while its page was loading', async () =
 
 it("stops the recording at no other window's word", async () => {
   await focusMain(false)
-  main.says('recording-nub:stop-recording')
+  main.says('recording-nub:stop-recording', 1000)
   expect(recorder.stopRecording).not.toHaveBeenCalled()
-  windowOf('recording-nub').says('recording-nub:stop-recording')
-  expect(recorder.stopRecording).toHaveBeenCalledOnce()
+  windowOf('recording-nub').says('recording-nub:stop-recording', 1000)
+  expect(recorder.stopRecording).toHaveBeenCalledExactlyOnceWith(undefined, 1000)
 })
 
 it('keeps the transcript open while the pointer travels into it, and closes it when that has left', async () => {

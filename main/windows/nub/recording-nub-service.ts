@@ -1,3 +1,4 @@
+import * as z from 'zod'
 import type { AppWindow } from '#native/shell/app-window.ts'
 import { screens } from '#native/shell/screens.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
@@ -27,7 +28,7 @@ const log = logger.child({ service: 'RecordingNub' })
 /** A nub whose page has crashed comes back by itself, unless the one before it crashed within this time too. */
 const CRASH_CALM_MS = 10_000
 
-type Recorder = FollowedRecorder & { stopRecording(): Promise<void> }
+type Recorder = FollowedRecorder & { stopRecording(meetingId?: string, pressedAt?: number): Promise<void> }
 
 export interface SpeakerNamesPromptActions {
   allow(): void
@@ -111,7 +112,7 @@ export class RecordingNubService {
         .answer(IPC_CHANNELS.RECORDING_NUB_GET_SNAPSHOT, () => this.#currentSnapshot())
         .on(IPC_CHANNELS.RECORDING_NUB_OPEN_MEETING, () => this.#openMeeting())
         .on(IPC_CHANNELS.RECORDING_NUB_OPEN_KIROA, () => detach(showMainWindow(), 'show the main window'))
-        .on(IPC_CHANNELS.RECORDING_NUB_STOP_RECORDING, () => this.#stopRecording())
+        .onPayload(IPC_CHANNELS.RECORDING_NUB_STOP_RECORDING, z.number(), (pressedAt) => this.#stopRecording(pressedAt))
         .on(IPC_CHANNELS.RECORDING_NUB_CREATE_NOTE, () => detach(askForNotes(IPC_CHANNELS.RECORDING_NUB_CREATE_NOTE), 'start a new note'))
         .onPayload(IPC_CHANNELS.RECORDING_NUB_TRANSCRIPT_HOVER, recordingNubTranscriptHoverSchema, (hover) => this.#noteHover(hover))
         .on(IPC_CHANNELS.RECORDING_NUB_VIDEO_CONTROL, () => this.#openPicker({ auto: false })),
@@ -282,8 +283,9 @@ export class RecordingNubService {
     detach(tellMainPage(IPC_CHANNELS.RECORDING_NUB_OPEN_ACTIVE_MEETING, { meetingId }), 'open the meeting')
   }
 
-  #stopRecording(): void {
-    if (this.#isUsersRecording) this.#recorder.stopRecording().catch((error: unknown) => log.error('Nub stop failed', error))
+  #stopRecording(pressedAt: number): void {
+    if (this.#isUsersRecording)
+      this.#recorder.stopRecording(undefined, pressedAt).catch((error: unknown) => log.error('Nub stop failed', error))
   }
 }
 

@@ -19,6 +19,7 @@ import { IMAGE_UPLOAD_SIZE_LIMIT, imageUpload } from './nodes/image-upload.ts'
 import { image } from './nodes/image.ts'
 import { blockMath, inlineMath } from './nodes/math.ts'
 import { meetingBlock } from './nodes/meeting-block.ts'
+import { trailingLine } from './trailing-line.ts'
 
 /** The upload block with the limits that it has in notes. */
 export const noteImageUpload = imageUpload.configure({ accept: 'image/*', maxSize: IMAGE_UPLOAD_SIZE_LIMIT, limit: 3 })
@@ -33,7 +34,15 @@ function keyOnlyOnSelection(mark: Mark, key: string): Mark {
 /** Every node, mark and attribute that a note can hold. The names are a stored format, which all clients of a note share. */
 export const noteSchemaExtensions: Extensions = [
   // Undo comes from the shared document, so that it takes back only the user's own changes.
-  StarterKit.configure({ undoRedo: false, horizontalRule: false, codeBlock: false, link: false, dropcursor: { width: 2 } }),
+  StarterKit.configure({
+    undoRedo: false,
+    horizontalRule: false,
+    codeBlock: false,
+    link: false,
+    trailingNode: false,
+    dropcursor: { width: 2 }
+  }),
+  trailingLine,
   horizontalRule,
   codeBlock,
   link,

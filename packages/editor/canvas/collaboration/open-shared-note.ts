@@ -2,11 +2,10 @@ import { Extension, getSchema, type Extensions } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 import { Editor } from '@tiptap/react'
 import { ySyncPluginKey } from '@tiptap/y-tiptap'
-import { XmlElement, XmlText, type Doc, type Transaction, type XmlFragment } from 'yjs'
-import { hasForeignContent } from '../../schema/foreign-content.ts'
-import { isBeyondBounds } from '../../schema/note-bounds.ts'
+import { XmlElement, XmlText, type Doc, type Transaction } from 'yjs'
 import { NOTE_FRAGMENT, readNoteContent } from '../../schema/shared-note.ts'
 import { FLOATING_TOOLBAR_MIN_WIDTH } from '../selection-toolbar.tsx'
+import { isForeign } from './is-foreign.ts'
 
 export interface OpenNote {
   editor: Editor
@@ -63,14 +62,11 @@ const BINDING_EXTENSIONS = ['collaboration', 'collaborationCaret']
 
 /**
  * Makes the editor of a shared note and answers how to close it.
- * The binding deletes, for everybody, whatever its schema lacks. So a note with such content is never bound, and when such
- * content arrives or goes later, `onOpen` is called again with another editor in place of the first.
+ * When content that no editor here could show arrives or goes later, `onOpen` is called again with another editor in place of the first.
  */
 export function openSharedNote(ydoc: Doc, extensions: Extensions, onOpen: (note: OpenNote) => void): () => void {
   const schema = getSchema(extensions)
   const note = ydoc.getXmlFragment(NOTE_FRAGMENT)
-  const isForeign = (part: XmlFragment = note) =>
-    isBeyondBounds(note) || hasForeignContent(part, schema, part instanceof XmlElement ? schema.nodes[part.nodeName] : undefined)
   let editor: Editor
 
   function bind() {
@@ -81,7 +77,7 @@ export function openSharedNote(ydoc: Doc, extensions: Extensions, onOpen: (note:
   }
 
   function inspectChange({ origin, changed }: Transaction) {
-    if (origin === ySyncPluginKey || changed.size === 0 || !isForeign(changedPart(changed))) return
+    if (origin === ySyncPluginKey || changed.size === 0 || !isForeign(note, schema, changedPart(changed))) return
     close()
     showCopy()
   }
@@ -94,7 +90,7 @@ export function openSharedNote(ydoc: Doc, extensions: Extensions, onOpen: (note:
   }
 
   function refreshCopy() {
-    if (isForeign()) return void editor.commands.setContent(readNoteContent(ydoc, schema))
+    if (isForeign(note, schema)) return void editor.commands.setContent(readNoteContent(ydoc, schema))
     close()
     bind()
   }
@@ -105,7 +101,7 @@ export function openSharedNote(ydoc: Doc, extensions: Extensions, onOpen: (note:
     editor.destroy()
   }
 
-  if (isForeign()) showCopy()
+  if (isForeign(note, schema)) showCopy()
   else bind()
   return close
 }

@@ -11,7 +11,7 @@ interface CalendarEventRowProps {
   conferencing: string | undefined
   isHappeningNow?: boolean
   isOpeningMeeting?: boolean
-  onActivate(): void
+  onActivate?: () => void
   /** Stands at the row's end. */
   children?: ReactNode
 }
@@ -27,7 +27,7 @@ export function CalendarEventRow(props: CalendarEventRowProps) {
         data-opens={meetingId}
         aria-busy={isOpeningMeeting}
         aria-disabled={isOpeningMeeting}
-        onClick={isOpeningMeeting ? undefined : onActivate}
+        onClick={onActivate}
         className="flex min-w-0 flex-1 gap-3 rounded-control p-2 text-left -outline-offset-1 aria-busy:cursor-progress aria-busy:opacity-60"
       >
         <AccentBar className={isHappeningNow ? 'bg-(--text-error)' : 'bg-(--text-link)/60'} />

@@ -29,6 +29,7 @@ export function TodayMeetingRow({ event, onUpdate }: { event: CalendarEventEntry
       {...row}
       isHappeningNow={isEventHappeningNow(event.data, nowMs)}
       isOpeningMeeting={row.isOpeningMeeting || start.isStarting}
+      onActivate={start.isStarting ? undefined : row.onActivate}
     >
       {meeting && (canStartNow ? <StartMeetingNowButton {...start} /> : <RowPrivacyMenu meeting={meeting} onUpdate={onUpdate} />)}
     </CalendarEventRow>

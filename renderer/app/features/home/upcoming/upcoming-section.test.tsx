@@ -9,6 +9,7 @@ import { UpcomingSection } from './upcoming-section.tsx'
 const navigate = vi.hoisted(() => vi.fn(async () => {}))
 vi.mock('@tanstack/react-router', () => ({ useNavigate: () => navigate }))
 vi.mock('../../../base/feature-flags/use-feature-flag.ts', () => ({ useFeatureFlag: () => true }))
+const noteDraft = { load: async () => null, save: vi.fn(async () => ({ success: true })), delete: vi.fn() }
 beforeEach(() => {
   navigate.mockClear()
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-21T10:00') })
@@ -27,7 +28,8 @@ function show(events: object[], { microphone = 'granted', replies = {} } = {}) {
     { _list_events_v2: () => answer(200, { list_data: events }), ...replies },
     {
       settings: { getPermissionsStatus: async () => ({ microphone }) },
-      preferences: { getNotificationPreferences: async () => ({ preferBotRecording: true }) }
+      preferences: { getNotificationPreferences: async () => ({ preferBotRecording: true }) },
+      noteDraft
     }
   )
   renderSignedIn(<UpcomingSection mountedAt={0} prompts={null} />)
@@ -103,6 +105,26 @@ it('opens the event that was clicked last, also when another one’s meeting is 
   answers[2]!(answer(200, { meeting_id: 'third' }))
   await waitFor(() => expect(navigate).toHaveBeenCalled())
   expect(navigate.mock.lastCall).toMatchObject([{ params: { meetingId: 'third' } }])
+})
+
+it('opens the event to which the user has come back, and makes its meeting once', async () => {
+  const answers: ((response: ReturnType<typeof answer>) => void)[] = []
+  const create = () => new Promise<ReturnType<typeof answer>>((reply) => answers.push(reply))
+  const events = ['First', 'Second'].map((title) => event(title, '11:00', { meeting_id: null }))
+  show(events, { replies: { _create_meeting_from_event: create } })
+  for (const name of [/First/, /Second/, /First/]) await userEvent.click(await button(name))
+  expect(answers).toHaveLength(2)
+  answers[1]!(answer(200, { meeting_id: 'second' }))
+  answers[0]!(answer(200, { meeting_id: 'first' }))
+  await waitFor(() => expect(navigate).toHaveBeenCalled())
+  expect(navigate.mock.calls).toMatchObject([[{ params: { meetingId: 'first' } }]])
+})
+
+it('has the device keep what is typed for an event while its meeting is made', async () => {
+  show([event('Bare', '11:00', { meeting_id: null })], { replies: { _create_meeting_from_event: () => new Promise(() => {}) } })
+  await userEvent.click(await button(/Bare/))
+  await userEvent.keyboard('Prices')
+  await waitFor(() => expect(noteDraft.save.mock.lastCall).toMatchObject([{ ownerId: 'ann', noteId: 'Bare' }]))
 })
 
 it('tells of a failure in place of the list, or above what it has', async () => {

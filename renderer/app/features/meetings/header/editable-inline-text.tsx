@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { cn } from '#packages/ui/index.ts'
-import { returnToOpenNote } from '../../notes/editing/type-ahead.ts'
+import { goOnBelowOpenNote } from '../../notes/editing/type-ahead.ts'
 
 const AUTOSAVE_DELAY_MS = 500
 
@@ -96,7 +96,7 @@ export function EditableInlineText({ value, onSave, placeholder = '', className 
           if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
           event.preventDefault()
           // Whoever has named a note goes on to write it.
-          if (!returnToOpenNote()) event.currentTarget.blur()
+          if (!goOnBelowOpenNote()) event.currentTarget.blur()
         }}
       />
     </h1>

@@ -6,6 +6,7 @@ import type { Meeting, NoteView } from '#packages/openapi-client/operations/inde
 import { Button, Spinner } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { CollaborativeNoteEditor } from '../../notes/editing/collaborative-note-editor.tsx'
+import { PageKeys } from '../../notes/editing/editor-controls.ts'
 import { NoteContentSkeleton } from '../../notes/note-content-skeleton.tsx'
 import { PrepCitationPopover } from '../citations/prep-citation-popover.tsx'
 import { usePreMeetingPrepCitations } from '../citations/use-citations.ts'
@@ -54,7 +55,14 @@ export function TabMeetingPrep({
     }
     return (
       <CitationsProvider citations={citations} showCitations PopoverWrapper={PrepCitationPopover}>
-        <CollaborativeNoteEditor noteId={noteId} viewId={prepView.id} autoFocusOnEmpty normalizeLeadingEmptyParagraphs waitForContent />
+        <CollaborativeNoteEditor
+          noteId={noteId}
+          viewId={prepView.id}
+          autoFocusOnEmpty
+          normalizeLeadingEmptyParagraphs
+          waitForContent
+          footerContent={<PageKeys />}
+        />
       </CitationsProvider>
     )
   }

@@ -88,6 +88,18 @@ it.each([
   expect(world.store.records.size).toBe(0)
 })
 
+it('hands over what the room has dropped while it only let the user read, also when they have typed on since, and each time', async () => {
+  const { session, doc } = await open()
+  for (const text of ['One', 'Two', 'Three']) {
+    room.conduct = 'read-only'
+    type(doc, text)
+    room.conduct = 'serve'
+    type(doc, 'More')
+    await pass(5000)
+    expect([paragraphsOf(room.doc), session.getSnapshot()]).toMatchObject([paragraphsOf(doc), { unsentEdits: 'none', error: null }])
+  }
+})
+
 it('asks a room that keeps refusing less and less often, and says so', async () => {
   room.turn(4401)
   const { session } = await open()

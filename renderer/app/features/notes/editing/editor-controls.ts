@@ -4,6 +4,7 @@ import { useCurrentEditor } from '@tiptap/react'
 import { useEffect, useEffectEvent, useLayoutEffect } from 'react'
 import { isTextField } from '#packages/ui/index.ts'
 import { goWhereItWasLeft, keepCaret } from './caret-left.ts'
+import { watchWriter } from './own-line.ts'
 import { isNewLineAhead, offerNote } from './type-ahead.ts'
 
 const FOCUS_ATTEMPTS = 6
@@ -51,6 +52,13 @@ export function NoteOffer({ noteOf }: { noteOf: string }): null {
       keepCaret(noteOf, editor)
     }
   }, [editor, noteOf])
+  return null
+}
+
+/** Leaves the page's keys to whoever only reads a text that takes the keyboard in no other way than by a press. */
+export function PageKeys(): null {
+  const { editor } = useCurrentEditor()
+  useLayoutEffect(() => (editor ? watchWriter(editor) : undefined), [editor])
   return null
 }
 

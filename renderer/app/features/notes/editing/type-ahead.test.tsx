@@ -52,7 +52,12 @@ it('has the first Enter for a note that has words begin one line, also before th
   const lines = (note: Editor) => note.getText({ blockSeparator: '|' })
   const first = open()
   const leave = offerNote('tenth', first)
-  first.view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }))
+  // Who has walked there by keys.
+  for (const [type, key] of [
+    ['keyup', 'Tab'],
+    ['keydown', 'Enter']
+  ] as const)
+    first.view.dom.dispatchEvent(new KeyboardEvent(type, { key, bubbles: true, cancelable: true }))
   expect(lines(first)).toBe('Prices|')
   leave()
   first.destroy()

@@ -1,35 +1,15 @@
 import type { Editor } from '@tiptap/core'
-import { isTextField, isWritingKey, unseenField } from '#packages/ui/index.ts'
+import { isTextField } from '#packages/ui/index.ts'
+import { AwaitedNote } from './awaited-note.ts'
 import { dropRestOfDoubleClick } from './double-click.ts'
-import { beginLine, hasOwnLine, keepLine, watchForOwnLine } from './own-line.ts'
-
-/** The look of a note's own text. */
-const WORDS_AHEAD =
-  'block field-sizing-content w-full resize-none bg-transparent text-[0.9375rem] leading-[1.6] outline-none placeholder-shown:sr-only'
+import { beginLine, leaveLastLine, watchWriter, writeOn, writesFirstLetter } from './own-line.ts'
+import type { KeptWords } from './words-ahead.ts'
 
 /** Whoever types so soon after a note has come began to before they saw that it has words. */
 const OPENING_MS = 2000
 
-/** The notes that can be written in now, each by the id of its draft or its meeting. */
-const notesAtHand = new Map<string, Editor>()
-
-/** Take the keys until the notes that they are for are there. */
-const fieldsAhead = new Map<string, HTMLTextAreaElement>()
-
-/** Where those notes will be. What is typed for them is seen there. */
-const placesAhead = new Map<string, HTMLElement>()
-
-/** Lead to the notes on the pages that are open, which may show something else of the meeting. */
-const waysToNotes = new Map<string, () => void>()
-
-/** What is typed for a note, and the id that its first line gets there: by that it is known whether the note has the words. */
-export interface WordsAhead {
-  id: string
-  text: string
-}
-
-/** Hear of the words for a note after each key, and of none when the note has them. */
-const keepers = new Map<string, (words: WordsAhead | undefined) => void>()
+/** Each by the id of its draft or its meeting. */
+const notes = new Map<string, AwaitedNote>()
 
 /** Ends the way back to the note from which the page has turned to something else. */
 let leaving = new AbortController()
@@ -37,16 +17,19 @@ let leaving = new AbortController()
 /** The note that was just opened, and since when it is there. */
 let opened: { noteOf: string; cameAt?: number } | undefined
 
-/**
- * The page changes to one that shows these notes, or none. What was typed for others waits out of the document, where no search that closes
- * can give it the keyboard back.
- */
+function noteFor(noteOf: string): AwaitedNote {
+  const note = notes.get(noteOf) ?? new AwaitedNote()
+  notes.set(noteOf, note)
+  return note
+}
+
+/** The page changes to one that shows these notes, or none. What was typed for others waits out of the document. */
 export function turnToNotes(...notesOf: unknown[]): void {
   leaving.abort()
   if (!notesOf.includes(opened?.noteOf)) dropOpened()
-  for (const [noteOf, field] of fieldsAhead) {
-    if (notesOf.includes(noteOf)) placeField(noteOf)
-    else field.remove()
+  for (const [noteOf, note] of notes) {
+    if (notesOf.includes(noteOf)) note.turnTo()
+    else note.turnAway()
   }
 }
 
@@ -55,7 +38,7 @@ export function typeIntoOpened(noteOf: string): void {
   // Its address can change while it opens.
   if (opened?.noteOf === noteOf) return
   dropOpened()
-  if (notesAtHand.has(noteOf)) return
+  if (notes.get(noteOf)?.editor) return
   opened = { noteOf }
   addEventListener('keydown', takeFirstLetter, true)
 }
@@ -68,16 +51,7 @@ export function isOpened(noteOf: string): boolean {
 /** The note that was opened has its meeting now, by whose id it is known from here on. */
 export function nameOpened(earlier: string, noteOf: string): void {
   if (opened?.noteOf === earlier) opened.noteOf = noteOf
-  const field = fieldsAhead.get(earlier)
-  if (!field) return
-  fieldsAhead.delete(earlier)
-  const known = fieldsAhead.get(noteOf)
-  if (known) {
-    field.id = known.id
-    field.setRangeText(`${known.value}\n`, 0, 0, 'preserve')
-    known.remove()
-  }
-  assignField(noteOf, field)
+  noteFor(noteOf).takeFrom(noteFor(earlier))
 }
 
 /**
@@ -86,9 +60,10 @@ export function nameOpened(earlier: string, noteOf: string): void {
  */
 export function typeInto(noteOf: string): void {
   dropRestOfDoubleClick()
-  if (!notesAtHand.has(noteOf)) fieldFor(noteOf)
-  returnToNote(noteOf)
-  if (!notesAtHand.has(noteOf)) waysToNotes.get(noteOf)?.()
+  const note = noteFor(noteOf)
+  if (!note.editor) note.take()
+  note.focus()
+  note.show()
 }
 
 /**
@@ -110,11 +85,8 @@ export function goOnIn(noteOf: string): void {
       return
     }
     leaving.abort()
-    if (!isTypedAhead(noteOf) && !notesAtHand.has(noteOf)) {
-      const field = fieldFor(noteOf)
-      field.dataset.goesOn = ''
-      field.setRangeText(before, 0, 0, 'end')
-    }
+    const note = noteFor(noteOf)
+    if (!note.hasWords && !note.editor) note.take(before)
     typeInto(noteOf)
   }
   addEventListener('keydown', goOn, options)
@@ -123,141 +95,106 @@ export function goOnIn(noteOf: string): void {
 
 /** Tells how an open page comes to show the note, until the returned function is called. */
 export function offerWayToNote(noteOf: string, show: () => void): () => void {
-  waysToNotes.set(noteOf, show)
-  if (fieldsAhead.has(noteOf)) show()
-  return () => {
-    if (waysToNotes.get(noteOf) === show) waysToNotes.delete(noteOf)
-  }
+  return noteFor(noteOf).offerWay(show)
 }
 
-/** Tells where on the page a note will be, until the returned function is called. */
+/** Tells where on the page a note will be, until the returned function is called. What is typed for it is seen there. */
 export function offerPlace(noteOf: string, place: HTMLElement): () => void {
-  placesAhead.set(noteOf, place)
-  placeField(noteOf)
-  return () => {
-    if (placesAhead.get(noteOf) !== place) return
-    placesAhead.delete(noteOf)
-    if (fieldsAhead.get(noteOf)?.isConnected) placeField(noteOf)
-  }
+  return noteFor(noteOf).offerPlace(place)
 }
 
 /**
- * Has the words for a note kept somewhere safe until it has them, or until the returned function is called. Those that an earlier run of
- * the app has kept stand before what was typed since.
+ * Has the words for a note kept somewhere safe until it has them, or until the returned function is called: `keep` hears of them after each
+ * key. Those that an earlier run of the app has kept stand before what was typed since.
  */
-export function offerKeeper(noteOf: string, keep: (words: WordsAhead | undefined) => void, earlier?: WordsAhead): () => void {
-  keepers.set(noteOf, keep)
-  if (earlier) bringBack(noteOf, earlier)
-  if (isTypedAhead(noteOf)) keepWords(noteOf)
-  handOver(noteOf)
-  return () => {
-    if (keepers.get(noteOf) === keep) keepers.delete(noteOf)
-  }
+export function offerKeeper(noteOf: string, keep: (words: KeptWords | undefined) => void, earlier?: KeptWords): () => void {
+  return noteFor(noteOf).offerKeeper(keep, earlier)
+}
+
+/** No page will put what is typed for a note into it. What the device has kept is sent without one. */
+export function leaveToDevice(noteOf: string): void {
+  notes.get(noteOf)?.leaveToDevice()
 }
 
 /** Whether a page puts what is typed for a note into it, or is about to. */
 export function isOnPage(noteOf: string): boolean {
-  return keepers.has(noteOf) || notesAtHand.has(noteOf) || isOpened(noteOf) || Boolean(fieldsAhead.get(noteOf)?.isConnected)
+  return isOpened(noteOf) || Boolean(notes.get(noteOf)?.isOnPage)
 }
 
 /** Puts words that were kept for a note into it, and whatever else was typed for it, while no page shows it. */
-export function putWordsInto(noteOf: string, editor: Editor, kept: WordsAhead): void {
-  bringBack(noteOf, kept)
-  handOver(noteOf, editor)
+export function putWordsInto(noteOf: string, editor: Editor, kept: KeptWords): void {
+  const note = noteFor(noteOf)
+  note.restore(kept)
+  note.handOver(editor)
 }
 
 /** Puts the caret back into a note that is on the screen, or on its way there. */
 export function returnToNote(noteOf: string): void {
-  const editor = notesAtHand.get(noteOf)
-  if (editor) focusNote(editor)
-  else fieldsAhead.get(noteOf)?.focus({ preventScroll: true })
+  notes.get(noteOf)?.focus()
 }
 
 /** Puts the caret back into the note on the screen, or into the words that stand in its place, and tells whether there are any. */
 export function returnToOpenNote(): boolean {
-  const [editor] = [...notesAtHand.values()].slice(-1)
-  if (!editor) return returnToWordsAhead()
-  if (!editor.isEditable) return false
-  if (!editor.view.hasFocus()) focusNote(editor)
-  return editor.view.hasFocus()
+  return openNote()?.focus() ?? false
+}
+
+/** Leads on to the open note, as `returnToOpenNote` does, from something that was written meanwhile: the next words begin a line. */
+export function goOnBelowOpenNote(): boolean {
+  const editor = openNote()?.editor
+  if (editor) leaveLastLine(editor)
+  return returnToOpenNote()
 }
 
 /** Tells that a note can be written in, until the returned function is called. */
 export function offerNote(noteOf: string, editor: Editor): () => void {
-  notesAtHand.set(noteOf, editor)
-  if (opened?.noteOf === noteOf) {
-    opened.cameAt ??= Date.now()
-    if (editor.isEmpty && !isTextField(document.activeElement)) fieldFor(noteOf).focus({ preventScroll: true })
-  }
-  const stopWatching = watchForOwnLine(editor)
-  handOver(noteOf)
+  const note = noteFor(noteOf)
+  // The latest is the open one.
+  notes.delete(noteOf)
+  notes.set(noteOf, note)
+  if (opened?.noteOf === noteOf) opened.cameAt ??= Date.now()
+  const isToWrite = isOpened(noteOf) && editor.isEmpty && !isTextField(document.activeElement)
+  const stopWatching = watchWriter(editor)
+  const withdraw = note.offerEditor(editor)
+  if (isToWrite) note.focus()
   return () => {
     stopWatching()
-    if (notesAtHand.get(noteOf) === editor) notesAtHand.delete(noteOf)
+    withdraw()
   }
 }
 
 /** Whether words wait for a note that has not come yet. */
 export function isTypedAhead(noteOf: string): boolean {
-  return Boolean(fieldsAhead.get(noteOf)?.value)
+  return notes.get(noteOf)?.hasWords ?? false
 }
 
 /** Whether they need a line of their own there: their writer does not go on with the last one. */
 export function isNewLineAhead(noteOf: string): boolean {
-  return isTypedAhead(noteOf) && !('goesOn' in fieldsAhead.get(noteOf)!.dataset)
+  return notes.get(noteOf)?.needsLine ?? false
 }
 
 /** The note will never come: its meeting is deleted. */
 export function dropTypedAhead(noteOf: string): void {
-  fieldsAhead.get(noteOf)?.remove()
-  fieldsAhead.delete(noteOf)
+  notes.get(noteOf)?.drop()
 }
 
 /** The next user's notes get none of it. */
 export function forgetWhatIsTypedAhead(): void {
   dropOpened()
-  for (const noteOf of fieldsAhead.keys()) dropTypedAhead(noteOf)
-}
-
-function fieldFor(noteOf: string): HTMLTextAreaElement {
-  const field = fieldsAhead.get(noteOf) ?? assignField(noteOf, keyField())
-  placeField(noteOf)
-  return field
-}
-
-function assignField(noteOf: string, field: HTMLTextAreaElement): HTMLTextAreaElement {
-  field.addEventListener('input', () => keepWords(noteOf))
-  fieldsAhead.set(noteOf, field)
-  return field
-}
-
-/** Space, Escape and all that moves about stay the page's, which may have a text to read. */
-function writesFirstLetter(event: KeyboardEvent): boolean {
-  return isWritingKey(event) && ![' ', 'Enter'].includes(event.key)
+  for (const note of notes.values()) {
+    note.drop()
+    note.leaveToDevice()
+  }
 }
 
 function takeFirstLetter(event: KeyboardEvent): void {
   const { activeElement } = document
   // In a menu a letter chooses.
   if (!opened || !writesFirstLetter(event) || isTextField(activeElement) || activeElement?.closest('[role="menu"]')) return
-  if (!isOpening(opened)) return dropOpened()
-  const { noteOf } = opened
-  const editor = notesAtHand.get(noteOf)
-  if (editor) {
-    beginLine(editor)
-    keepLine(editor)
-    return focusNote(editor)
-  }
-  const field = fieldFor(noteOf)
-  // The letter follows the keyboard to where earlier words wait, and gets a line of its own there.
-  if (field.value) field.setRangeText('\n', field.value.length, field.value.length, 'end')
-  field.focus({ preventScroll: true })
-  field.addEventListener('input', () => waysToNotes.get(noteOf)?.(), { once: true })
-}
-
-function isOpening({ noteOf, cameAt = Infinity }: { noteOf: string; cameAt?: number }): boolean {
-  const isElsewhere = waysToNotes.has(noteOf) && !placesAhead.has(noteOf) && !notesAtHand.has(noteOf)
-  return !isElsewhere && Date.now() - cameAt <= OPENING_MS
+  const note = noteFor(opened.noteOf)
+  if (note.isBehindOther || Date.now() - (opened.cameAt ?? Infinity) > OPENING_MS) return dropOpened()
+  if (!note.editor) return note.takeLetter()
+  beginLine(note.editor)
+  writeOn(note.editor)
 }
 
 function dropOpened(): void {
@@ -265,109 +202,8 @@ function dropOpened(): void {
   opened = undefined
 }
 
-function keyField(): HTMLTextAreaElement {
-  const field = unseenField('Note')
-  field.id = crypto.randomUUID()
-  return field
-}
-
-function keepWords(noteOf: string): void {
-  const { id = '', value: text = '' } = fieldsAhead.get(noteOf) ?? {}
-  keepers.get(noteOf)?.(text ? { id, text } : undefined)
-}
-
-function bringBack(noteOf: string, { id, text }: WordsAhead): void {
-  const field = fieldFor(noteOf)
-  // This page has not lost them.
-  if (field.id === id) return
-  // Whoever types there, or is about to, gets a line of their own.
-  if (field.value || document.activeElement === field) return field.setRangeText(`${text}\n`, 0, 0, field.value ? 'preserve' : 'end')
-  field.id = id
-  field.defaultValue = text
-  field.setRangeText(text, 0, field.value.length, 'end')
-  if (!notesAtHand.has(noteOf)) waysToNotes.get(noteOf)?.()
-}
-
-/** Shows the words for a note on its page, while that is open. Until there are any the field stays unseen. */
-function placeField(noteOf: string): void {
-  const field = fieldsAhead.get(noteOf)
-  const place = placesAhead.get(noteOf)
-  const parent = place ?? document.body
-  if (!field || field.parentElement === parent) return
-  field.className = place ? WORDS_AHEAD : 'sr-only'
-  field.placeholder = ' '
-  // Unlike `append`, it keeps the keyboard there, and with it a word that an input method has half composed.
-  if (field.isConnected) parent.moveBefore(field, null)
-  else parent.append(field)
-}
-
-function returnToWordsAhead(): boolean {
-  const [field] = [...placesAhead.keys()].flatMap((noteOf) => fieldsAhead.get(noteOf) ?? [])
-  field?.focus({ preventScroll: true })
-  return field !== undefined
-}
-
-/** Puts the words for a note into it, if both are there. Whoever has turned to something else meanwhile stays there. */
-function handOver(noteOf: string, editor = notesAtHand.get(noteOf)): void {
-  const field = fieldsAhead.get(noteOf)
-  if (!field || !editor) return
-  const isTyping = document.activeElement === field
-  field.remove()
-  fieldsAhead.delete(noteOf)
-  if (isTyping) focusNote(editor)
-  if (field.value === '') {
-    // The letter that leads back to a note can still be on its way when that is there.
-    if ('goesOn' in field.dataset) goOnAtOnce(editor)
-    return
-  }
-  // A crash may have come just after they were put there.
-  if (!hasBlock(editor, field.id)) typeWords(editor, field)
-  keepWords(noteOf)
-}
-
-function goOnAtOnce(editor: Editor): void {
-  if (!hasOwnLine(editor)) beginLine(editor)
-  keepLine(editor)
-}
-
-function typeWords(editor: Editor, { id, value, defaultValue, selectionEnd, dataset }: HTMLTextAreaElement): void {
-  const goesOn = 'goesOn' in dataset && hasOwnLine(editor)
-  // The note may have been prepared.
-  const hasNewLine = !goesOn && beginLine(editor)
-  if (!goesOn) editor.commands.updateAttributes('paragraph', { id })
-  const [before, after] = [value.slice(0, selectionEnd), value.slice(selectionEnd)]
-  typeText(editor, hasNewLine ? before.replace(/^\n/, '') : before)
-  const caret = editor.state.selection.head
-  typeText(editor, after)
-  // Its writer may have gone back to mend a word.
-  if (after) editor.commands.setTextSelection(caret)
-  // What an earlier run of the app has kept is no sentence that its writer still goes on with.
-  if (after || value !== defaultValue) keepLine(editor)
-}
-
-function hasBlock(editor: Editor, id: string): boolean {
-  let isFound = false
-  editor.state.doc.descendants((block) => void (isFound ||= block.attrs.id === id))
-  return isFound
-}
-
-function focusNote(editor: Editor): void {
-  // The first words get a line of their own. Until then nothing is changed: the user may only be reading.
-  if (!hasOwnLine(editor)) editor.commands.setTextSelection(editor.state.doc.content.size)
-  // The editor's own command waits for the next frame, and a key typed until then would be lost.
-  editor.view.focus()
-}
-
-/** As if typed by hand: "- " begins a list. */
-function typeText(editor: Editor, text: string): void {
-  const { view } = editor
-  for (const character of text) {
-    if (character === '\n') {
-      editor.commands.enter()
-      continue
-    }
-    const { from, to } = view.state.selection
-    const insertion = () => view.state.tr.insertText(character, from, to)
-    if (!view.someProp('handleTextInput', (handle) => handle(view, from, to, character, insertion))) view.dispatch(insertion())
-  }
+/** The note on the screen, or the one whose words stand in its place. */
+function openNote(): AwaitedNote | undefined {
+  const all = [...notes.values()]
+  return all.findLast(({ editor }) => editor) ?? all.find(({ isSeenAhead }) => isSeenAhead)
 }

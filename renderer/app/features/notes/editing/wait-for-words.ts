@@ -13,7 +13,7 @@ export async function waitForWords(meetingId: string): Promise<void> {
       const record = unsent.find(({ draftId }) => draftId === `words-ahead-${meetingId}`)
       if (!record) return
       const { sendKeptEdits } = await import('./send-kept-edits.ts')
-      await withTimeout(sendKeptEdits(record), end - Date.now())
+      if ((await withTimeout(sendKeptEdits(record), end - Date.now())) === 'refused') return
     }
   } catch (error) {
     console.warn('A summary is asked for without all notes:', error)

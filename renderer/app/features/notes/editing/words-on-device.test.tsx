@@ -127,6 +127,35 @@ it('gives no note its words twice, though the app ended before the device knew t
   leave(close)
 })
 
+it.each(['before', 'after'])(
+  'loses nothing of what is typed on %s the kept words are back, though the note had those when the app crashed',
+  async (when) => {
+    let close = await open('m')
+    await type('m', 'Prices')
+    const kept = [...world.store.records.values()][0]!
+    const note = noteOf('Prepared')
+    offerNote('m', note)()
+    leave(close)
+    await pass(200)
+
+    world.store.records.set(kept.draftId, kept)
+    if (when === 'before') await type('m', 'Dates')
+    close = await open('m')
+    if (when === 'after') await type('m', '\nDates')
+    // And once more, with the note still on its way.
+    const keptAnew = [...world.store.records.values()][0]!
+    leave(close)
+    await pass(200)
+    world.store.records.set(keptAnew.draftId, keptAnew)
+    close = await open('m')
+    onTestFinished(offerNote('m', note))
+    expect(linesOf(note)).toBe('Prepared|Prices|Dates')
+    await pass(200)
+    expect(world.store.records.size).toBe(0)
+    leave(close)
+  }
+)
+
 it('keeps nothing of what is deleted again', async () => {
   const close = await open('m')
   await type('m', 'Prices')

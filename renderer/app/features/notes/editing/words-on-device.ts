@@ -6,15 +6,23 @@ import { useCurrentUser } from '../../../base/session/session-provider.tsx'
 import { saveAllUnsentEdits } from '../documents/document-sessions.ts'
 import { desktopDraftPersistence } from '../drafts/desktop-draft-persistence.ts'
 import { SaveLoop } from '../drafts/save-loop.ts'
-import { offerKeeper, type WordsAhead } from './type-ahead.ts'
+import { isOpened, offerKeeper } from './type-ahead.ts'
+import type { KeptWords } from './words-ahead.ts'
 
 /** The record of what a user has typed for a meeting's note. */
 export function wordsOnDeviceKey(orgId: string, ownerId: string, meetingId: string): LocalNoteDraftKey {
   return { orgId, ownerId, draftId: `words-ahead-${meetingId}` }
 }
 
+const EVENT = 'words-ahead-event-'
+
+/** The calendar event for which the words of a record were typed, if its meeting was still to be made then. */
+export function eventOfWords({ draftId }: LocalNoteDraftKey): string | undefined {
+  return draftId.startsWith(EVENT) ? draftId.slice(EVENT.length) : undefined
+}
+
 /** What the device has kept for a meeting's note. */
-export async function loadWordsOnDevice(key: LocalNoteDraftKey): Promise<WordsAhead | undefined> {
+export async function loadWordsOnDevice(key: LocalNoteDraftKey): Promise<KeptWords | undefined> {
   const record = await desktopDraftPersistence.load(key)
   return record ? wordsIn(record.yjsStateBase64) : undefined
 }
@@ -25,16 +33,25 @@ export function useWordsOnDevice(meetingId: string): void {
   useEffect(() => keepOnDevice(wordsOnDeviceKey(orgId, ownerId, meetingId), meetingId), [orgId, ownerId, meetingId])
 }
 
+/** Keeps what is typed for a calendar event on the device while its meeting is being made, and until the page of that does. */
+export async function keepWordsOfEvent(orgId: string, ownerId: string, eventId: string): Promise<void> {
+  const key = { orgId, ownerId, draftId: `${EVENT}${eventId}` }
+  const write = (words: KeptWords | undefined) =>
+    words ? desktopDraftPersistence.save(recordOf(key, eventId, words)) : window.desktopBridge.noteDraft.delete(key)
+  const kept = await loadWordsOnDevice(key)
+  if (isOpened(eventId)) offerKeeper(eventId, (words) => detach(write(words), 'save what is typed for an event'), kept)
+}
+
 function keepOnDevice(key: LocalNoteDraftKey, meetingId: string): () => void {
   const closing = new AbortController()
-  let words: WordsAhead | undefined
+  let words: KeptWords | undefined
   const saves = new SaveLoop(
     () => (words ? desktopDraftPersistence.save(recordOf(key, meetingId, words)) : window.desktopBridge.noteDraft.delete(key)),
     () => {}
   )
   const flush = () => detach(saves.flush(), 'save what is typed for a note')
 
-  function keep(latest: WordsAhead | undefined): void {
+  function keep(latest: KeptWords | undefined): void {
     words = latest
     // The note has them as edits now, and the device gets those first.
     if (!latest) saveAllUnsentEdits()
@@ -57,7 +74,7 @@ function keepOnDevice(key: LocalNoteDraftKey, meetingId: string): () => void {
   }
 }
 
-function recordOf(key: LocalNoteDraftKey, meetingId: string, words: WordsAhead) {
+function recordOf(key: LocalNoteDraftKey, meetingId: string, words: KeptWords) {
   const doc = new Y.Doc()
   for (const [name, value] of Object.entries(words)) doc.getMap('words').set(name, value)
   const now = Date.now()
@@ -66,8 +83,8 @@ function recordOf(key: LocalNoteDraftKey, meetingId: string, words: WordsAhead) 
   return { version: 1 as const, ...key, title: '', createdAt: now, updatedAt: now, yjsStateBase64, noteId: meetingId }
 }
 
-function wordsIn(yjsStateBase64: string): WordsAhead {
+function wordsIn(yjsStateBase64: string): KeptWords {
   const doc = new Y.Doc()
   Y.applyUpdate(doc, Uint8Array.fromBase64(yjsStateBase64))
-  return doc.getMap('words').toJSON() as WordsAhead
+  return doc.getMap('words').toJSON() as KeptWords
 }

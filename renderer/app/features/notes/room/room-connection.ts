@@ -42,6 +42,7 @@ export class RoomConnection {
   #renewalTimer?: ReturnType<typeof setTimeout>
   #wasRefusedSinceSync = false
   #accessDeniedRetried = false
+  #wereEditsRefused = false
   #isConfirming = false
   #failedOpenings = 0
 
@@ -125,6 +126,7 @@ export class RoomConnection {
         const receipt = await this.provider.requestReceipt()
         if (receipt === 'refused') this.#editsRefused()
         if (receipt !== 'taken') return
+        this.#wereEditsRefused = false
         this.#edits.markSyncedThrough(version)
       } while (!this.#edits.isAcknowledged)
     } finally {
@@ -151,11 +153,12 @@ export class RoomConnection {
 
   /** A new connection hands over the whole document once more, and a new cookie may carry the right to write. */
   #editsRefused(): void {
-    if (!this.#accessDeniedRetried) {
-      this.provider.disconnect()
-      return this.#denied()
+    if (this.#wereEditsRefused) {
+      return this.#set({ error: translate('desktop:notes.readOnly', 'You can read this note, but not change it'), isRetryable: false })
     }
-    this.#set({ error: translate('desktop:notes.readOnly', 'You can read this note, but not change it'), isRetryable: false })
+    this.#wereEditsRefused = true
+    this.provider.disconnect()
+    this.#renewIn(this.#renewalDelay.next())
   }
 
   #renewIn(delayMs: number): void {

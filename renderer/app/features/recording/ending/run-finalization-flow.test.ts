@@ -64,7 +64,7 @@ it('asks for the summary once the note has what was typed before it had come, or
   vi.mocked(sendKeptEdits).mockImplementationOnce(async () => {
     app.done.push('send words')
     listUnsent.mockResolvedValueOnce([])
-    return false
+    return 'taken'
   })
   const flow = runFinalizationFlow(byHand)
   await pass(1000)

@@ -18,43 +18,34 @@ import { useOwnRecordingsStore } from '../../../recording/state/own-recordings-s
 import { countAsHeld, provisionDraft } from './provision-draft.ts'
 import { pushTitleQuietly } from './use-draft-title.ts'
 
-const underWay = new Set<string>()
-/** The next start of the app tries them again. */
-const settled = new Set<string>()
+/** When to try once more to send what is still on the device then. */
+export type NextTry = 'soon' | 'on the next page' | 'after the next sign-in'
 
-/**
- * Sends what the device has kept of a note: one that began here, or edits to one that the backend had before. What fails for want of a
- * connection is for the next call: answers whether that would be in vain.
- */
-export async function sendNote(record: LocalNoteDraftRecord): Promise<boolean> {
-  const { draftId, noteId, meetingId } = record
-  if (settled.has(draftId)) return true
-  if (underWay.has(draftId)) return false
-  underWay.add(draftId)
+/** Sends what the device has kept of a note: one that began here, or edits to one that the backend had before. */
+export async function sendNote(record: LocalNoteDraftRecord): Promise<NextTry> {
+  const { noteId, viewId, meetingId } = record
   try {
     if (!noteId || meetingId) return await sendDraft(record)
-    const isSettled = await sendKeptEdits(record)
-    if (isSettled) settled.add(draftId)
-    return isSettled
+    const delivery = await sendKeptEdits(record)
+    // A document that its room has had once sends its edits itself. Words for a note that has not come can be typed anew.
+    const isSettled = delivery === 'refused' || (delivery === 'taken' && viewId)
+    return isSettled ? 'after the next sign-in' : 'soon'
   } catch (error) {
     console.warn('A note was not sent:', error)
-    const isInVain = isRefusedForGood(error)
+    if (!isRefusedForGood(error)) return 'soon'
     // What the backend does not find, it may list by the next change of page.
-    if (isInVain && !isMeetingPropagationNotFound(error as ApiFailure)) settled.add(draftId)
-    return isInVain
-  } finally {
-    underWay.delete(draftId)
+    return isMeetingPropagationNotFound(error as ApiFailure) ? 'on the next page' : 'after the next sign-in'
   }
 }
 
 /** Gives a note that began on this device its meeting, and sends what was written in it, unless its open page does. */
-async function sendDraft({ orgId, ownerId, draftId }: LocalNoteDraftKey): Promise<boolean> {
+async function sendDraft({ orgId, ownerId, draftId }: LocalNoteDraftKey): Promise<NextTry> {
   const draft = getOrRestoreLocalNoteDraft(orgId, ownerId, draftId)
   try {
     await draft.hydrate()
     const { hydrationFailed, noteId } = draft.getSnapshot()
     // What was deleted from a note is sent, too. In an open one the first word may still come.
-    if (hydrationFailed || (!noteId && !hasWords(draft))) return draft.holdCount === 0
+    if (hydrationFailed || (!noteId && !hasWords(draft))) return draft.holdCount === 0 ? 'on the next page' : 'soon'
     // Where only the recording was refused, there is a meeting for the words.
     await provisionDraft(draft).catch((error: unknown) => {
       if (!draft.getSnapshot().meetingId) throw error
@@ -62,7 +53,7 @@ async function sendDraft({ orgId, ownerId, draftId }: LocalNoteDraftKey): Promis
     const { meetingId } = draft.getSnapshot()
     await refreshUnsynced(draft)
     if (meetingId) await sendWords(draft, meetingId)
-    return false
+    return 'soon'
   } finally {
     if (draft.holdCount === 0) scheduleLocalNoteDraftEviction(orgId, ownerId, draftId)
   }

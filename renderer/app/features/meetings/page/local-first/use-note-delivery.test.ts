@@ -6,11 +6,12 @@ import { paragraphsOf, pass, setUpNotesWorld, type } from '../../../notes/testin
 import { SignedIn } from '../../../notes/testing/signed-in.tsx'
 import type { ApiFetchRequest, ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
 import { answer } from '../../../../base/testing/fake-desktop-bridge.ts'
+import { evictAllCollaborativeDocumentSessions } from '../../../notes/documents/document-sessions.ts'
 import { acquireLocalNoteDraft, evictAllLocalNoteDrafts } from '../../../notes/drafts/draft-registry.ts'
 import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { createLocalNoteDraft } from '../../../notes/drafts/open-draft.ts'
-import { turnToNotes, typeInto } from '../../../notes/editing/type-ahead.ts'
-import { useWordsOnDevice } from '../../../notes/editing/words-on-device.ts'
+import { forgetWhatIsTypedAhead, leaveToDevice, turnToNotes, typeInto, typeIntoOpened } from '../../../notes/editing/type-ahead.ts'
+import { keepWordsOfEvent, useWordsOnDevice } from '../../../notes/editing/words-on-device.ts'
 import { pressForDraft, provisionDraft } from './provision-draft.ts'
 import { useNoteDelivery } from './use-note-delivery.ts'
 
@@ -52,7 +53,10 @@ function leaveNote(text?: string, isRestart = true): LocalNoteDraft {
   return draft
 }
 
-const startApp = () => renderHook(() => useNoteDelivery('/events'), { wrapper: SignedIn })
+function startApp() {
+  const { rerender, unmount } = renderHook(({ path }) => useNoteDelivery(path), { initialProps: { path: '/events' }, wrapper: SignedIn })
+  return { quit: unmount, openPage: (path: string) => rerender({ path }) }
+}
 
 it.each([true, false])('sends a note once there is a connection, and has its meeting listed, after a restart: %s', async (isRestart) => {
   world.isBackendDown = true
@@ -71,21 +75,26 @@ it.each([true, false])('sends a note once there is a connection, and has its mee
   expect([await world.store.listUnsent(), room.openSockets]).toEqual([[], []])
 })
 
-it('puts into its note, once and without a session, what was typed for a planned meeting before its page was left', async () => {
+/** Types for a planned meeting whose note has not come, and leaves its page. */
+async function leaveWords(text: string): Promise<void> {
   world.isBackendDown = true
   const { unmount: leavePage } = renderHook(() => useWordsOnDevice('m'), { wrapper: SignedIn })
   await pass(100)
   typeInto('m')
   const field = document.activeElement as HTMLTextAreaElement
-  field.value = 'Prices\nShifts'
+  field.value = text
   field.dispatchEvent(new Event('input'))
   await pass(100)
   turnToNotes()
   leavePage()
   await pass(100)
+}
+
+it('puts into its note, once and without a session, what was typed for a planned meeting before its page was left', async () => {
+  await leaveWords('Prices\nShifts')
   const kept = structuredClone([...world.store.records.values()])
   type(room.doc, 'Prepared')
-  const { unmount: quit } = startApp()
+  const { quit } = startApp()
   await pass(60_000)
   expect(paragraphsOf(room.doc)).toEqual(['Prepared'])
   world.isBackendDown = false
@@ -101,7 +110,39 @@ it('puts into its note, once and without a session, what was typed for a planned
   expect(new Set(requests)).toEqual(new Set(['meetings/_list']))
 })
 
-it('sends the edits that an earlier run has left of a shared note, without its page', async () => {
+it('makes the meeting of an event for which an earlier run has kept words, and puts them into its note', async () => {
+  typeIntoOpened('event')
+  await keepWordsOfEvent('acme', 'ann', 'event')
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'P' }))
+  const field = document.activeElement as HTMLTextAreaElement
+  field.value = 'Prices'
+  field.dispatchEvent(new Event('input'))
+  await pass(100)
+  forgetWhatIsTypedAhead()
+  leaveToDevice('event')
+  answers._create_meeting_from_event = () => answer(200, { meeting_id: 'm' })
+  startApp()
+  await pass(10_000)
+  expect([paragraphsOf(room.doc), world.store.records.size]).toEqual([['Prices'], 0])
+})
+
+it.each([
+  ['has a block that this version does not know', new Y.XmlElement('hologram')],
+  ['is too large for an editor', new Y.XmlElement('paragraph')]
+])('leaves a note as it is that %s, and keeps on the device what was typed for it', async (_, block) => {
+  type(room.doc, 'Prepared')
+  block.insert(0, [new Y.XmlText('x'.repeat(100_001))])
+  room.doc.getXmlFragment('default').push([block])
+  const before = room.doc.getXmlFragment('default').toJSON()
+  await leaveWords('Prices')
+  world.isBackendDown = false
+  startApp()
+  await pass(60_000)
+  expect([room.doc.getXmlFragment('default').toJSON() === before, world.store.records.size]).toEqual([true, 1])
+})
+
+/** Has the device keep an edit that the room does not have. */
+function leaveEdits(): void {
   type(room.doc, 'Prepared')
   const edited = new Y.Doc()
   Y.applyUpdate(edited, Y.encodeStateAsUpdate(room.doc))
@@ -119,11 +160,52 @@ it('sends the edits that an earlier run has left of a shared note, without its p
     viewId: 'view'
   }
   world.store.records.set(draftId, { ...record, draftId, yjsStateBase64 })
+}
+
+it('sends the edits that an earlier run has left of a shared note, without its page', async () => {
+  leaveEdits()
   startApp()
   await pass(10_000)
   expect([paragraphsOf(room.doc), world.store.records.size]).toEqual([['Prepared', 'Typed offline'], 0])
   await pass(60_000)
   expect(room.openSockets).toEqual([])
+})
+
+it('tries edits that are damaged once, and leaves them alone', async () => {
+  leaveEdits()
+  const [record] = world.store.records.values()
+  world.store.records.set(record!.draftId, { ...record!, yjsStateBase64: 'AQID' })
+  const { openPage } = startApp()
+  await pass(5 * 60_000)
+  openPage('/search')
+  await pass(5 * 60_000)
+  expect([room.sockets.length, world.store.records.size]).toEqual([1, 1])
+})
+
+it.each([
+  ['is refused', 403],
+  ['expires', 200]
+])('sends such edits after the next sign-in when the one before %s', async (_, status) => {
+  leaveEdits()
+  let reply!: () => void
+  answers['realtime-session'] = async () => {
+    await new Promise<void>((resolve) => (reply = resolve))
+    return answer(status, { success: true, realtimeSessionCookie: 'late' })
+  }
+  const { quit: signOut } = startApp()
+  await pass(5000)
+  signOut()
+  evictAllCollaborativeDocumentSessions()
+  // Nobody has any record then.
+  world.store.load.mockResolvedValue(null)
+  reply()
+  await pass(1000)
+  expect(paragraphsOf(room.doc)).toEqual(['Prepared'])
+  world.store.load.mockReset()
+  delete answers['realtime-session']
+  startApp()
+  await pass(10_000)
+  expect(paragraphsOf(room.doc)).toEqual(['Prepared', 'Typed offline'])
 })
 
 it('ends the session that a crash has left open before it had its end', async () => {
@@ -179,13 +261,12 @@ it('asks at the next change of page again for a meeting that the backend has not
   answers['meetings/_list'] = () => answer(404, {})
   leaveNote('Typed offline')
   await pass(100)
-  const { unmount } = startApp()
+  const { openPage } = startApp()
   await pass(90_000)
   answers['meetings/_list'] = list!
   await pass(60_000)
   expect(paragraphsOf(room.doc)).toEqual([])
-  unmount()
-  startApp()
+  openPage('/search')
   await pass(10_000)
   expect(paragraphsOf(room.doc)).toEqual(['Typed offline'])
 })
@@ -209,8 +290,9 @@ it('asks for nothing again that the backend refuses, and for no meeting of an em
   leaveNote('Unpaid')
   leaveNote()
   await pass(100)
-  startApp().unmount()
-  startApp()
+  const { openPage } = startApp()
+  await pass(5 * 60_000)
+  openPage('/search')
   await pass(5 * 60_000)
   expect(requests).toEqual(['_create_adhoc'])
 })
@@ -220,9 +302,9 @@ it('sends nothing in the name of the next user', async () => {
   answers['meetings/_list'] = () => new Promise((resolve) => (list = resolve))
   leaveNote('For Ann’s team')
   await pass(100)
-  const { unmount } = startApp()
+  const { quit: signOut } = startApp()
   await pass(5000)
-  unmount()
+  signOut()
   evictAllLocalNoteDrafts()
   list(answer(200, { list_data: [MEETING] }))
   await pass(60_000)

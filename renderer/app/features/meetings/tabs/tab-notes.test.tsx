@@ -1,0 +1,127 @@
+import { fireEvent, render, screen } from '@testing-library/react'
+import type { Editor } from '@tiptap/core'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import * as Y from 'yjs'
+import { room } from '../../notes/testing/fake-notes-room.ts'
+import { offerKeeper, returnToOpenNote, typeInto } from '../../notes/editing/type-ahead.ts'
+import { paragraphsOf, pass, setUpNotesWorld, type } from '../../notes/testing/notes-world.ts'
+import { SignedIn } from '../../notes/testing/signed-in.tsx'
+import { EditableInlineText } from '../header/editable-inline-text.tsx'
+import { TabNotes } from './tab-notes.tsx'
+
+setUpNotesWorld()
+const dom = () => document.querySelector<HTMLElement & { editor: Editor }>('.ProseMirror')!
+const blocks = () => room.doc.getXmlFragment('default').toJSON()
+
+async function show(meetingId: string, ...lines: string[]): Promise<void> {
+  for (const line of lines) type(room.doc, line)
+  render(
+    <main>
+      <EditableInlineText value="Call" onSave={async () => {}} />
+      <TabNotes meetingId={meetingId} noteId={meetingId} onRetry={() => {}} />
+    </main>,
+    { wrapper: SignedIn }
+  )
+  await pass(500)
+}
+
+/** Presses a key where the keyboard is. What it writes goes to whatever has the keyboard by then. */
+function press(key: string): KeyboardEvent {
+  const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+  document.activeElement!.dispatchEvent(event)
+  if (!event.defaultPrevented && key.length === 1 && document.activeElement === dom()) {
+    const { view, state } = dom().editor
+    view.dispatch(state.tr.insertText(key))
+  }
+  return event
+}
+
+it.each([
+  ['the assistant is closed', () => returnToOpenNote()],
+  ['the tab "Notes" is pressed', () => typeInto('read')],
+  [
+    'a source’s number is pressed',
+    () => {
+      const source = document.createElement('span')
+      source.className = 'citation-ref-node'
+      dom().append(source)
+      source.dispatchEvent(new Event('pointerdown', { bubbles: true }))
+      source.remove()
+      dom().editor.view.focus()
+    }
+  ]
+])('leaves the page’s keys to whoever reads when %s, and a letter to the note', async (_, come) => {
+  type(room.doc, 'Prices')
+  // The editor wants an empty line behind any other end.
+  const heading = new Y.XmlElement('heading')
+  heading.insert(0, [new Y.XmlText('Shifts')])
+  room.doc.getXmlFragment('default').push([heading])
+  const before = blocks()
+  await show('read')
+  const heard: string[] = []
+  const hear = ({ key, target }: KeyboardEvent) => {
+    if (target !== dom()) heard.push(key)
+  }
+  addEventListener('keydown', hear)
+  for (const key of [' ', 'Backspace', 'Delete', 'Enter', 'PageDown', 'Tab', 'Escape']) {
+    come()
+    expect(document.activeElement).toBe(dom())
+    // What the page does by itself, such as scrolling, is not prevented.
+    expect([press(key).defaultPrevented, press(key).defaultPrevented]).toEqual([false, false])
+    expect(heard.splice(0)).toEqual([key, key])
+  }
+  removeEventListener('keydown', hear)
+  await pass(500)
+  expect(blocks()).toBe(before)
+
+  for (const key of 'my own') press(key)
+  await pass(500)
+  expect(paragraphsOf(room.doc)).toEqual(['Prices', 'Shifts', 'my own'])
+})
+
+it('writes no blank into an empty note, and leaves a colleague’s first line to them', async () => {
+  await show('empty')
+  expect(document.activeElement).toBe(dom())
+  const before = blocks()
+  for (const key of [' ', 'Enter', 'Backspace']) press(key)
+  await pass(500)
+  expect(blocks()).toBe(before)
+
+  dom().dispatchEvent(new Event('pointerdown'))
+  type(room.doc, 'Theirs')
+  await pass(500)
+  for (const key of 'own') press(key)
+  await pass(500)
+  expect(paragraphsOf(room.doc)).toEqual(['Theirs', 'own'])
+})
+
+it('begins a line after a new title for whoever wrote at the end, and goes on in the middle for all others', async () => {
+  await show('titled', 'Prices')
+  dom().dispatchEvent(new Event('pointerdown'))
+  dom().editor.commands.focus('end')
+  const title = screen.getByRole('textbox', { name: 'Meeting title' })
+  title.focus()
+  fireEvent.keyDown(title, { key: 'Enter' })
+  for (const key of 'Dates') press(key)
+  dom().editor.commands.setTextSelection(3)
+  title.focus()
+  fireEvent.keyDown(title, { key: 'Enter' })
+  press('!')
+  await pass(500)
+  expect(paragraphsOf(room.doc)).toEqual(['Pr!ices', 'Dates'])
+})
+
+it('leaves what was typed ahead in sight, and on the device, while the note lets itself only be read', async () => {
+  room.doc.getXmlFragment('default').push([new Y.XmlElement('hologram')])
+  typeInto('foreign')
+  const field = document.activeElement as HTMLTextAreaElement
+  field.value = 'Mine'
+  const keep = vi.fn()
+  onTestFinished(offerKeeper('foreign', keep))
+  await show('foreign')
+  const isInPlace = field.closest('[data-note-ahead]') !== null
+  expect([isInPlace, document.activeElement === field, keep.mock.lastCall]).toMatchObject([true, true, [{ text: 'Mine' }]])
+  room.doc.getXmlFragment('default').delete(0, 1)
+  await pass(500)
+  expect([paragraphsOf(room.doc), document.activeElement === dom(), keep.mock.lastCall]).toEqual([['Mine'], true, [undefined]])
+})
