@@ -178,6 +178,20 @@ describe.each<[kind: string, table: [what: string, steps: Step[], transcripts: R
         { 'note-1': '1' }
       ]),
       [
+        'that was on when the app was started, beside a telephone in a tab',
+        [
+          [['chrome', 'zoom'], 1200, 'New note'],
+          [['chrome'], 10],
+          [['chrome'], 600]
+        ],
+        { 'note-1': '0' }
+      ],
+      ...(['phone', 'slack'] as const).map((other): [string, Step[], Record<string, string>] => [
+        `in a browser, though ${other} was opened nearer to "New note" and is left long before it`,
+        [[['chrome'], 30], [['chrome', other], 900, 'New note'], [['chrome'], 10], [['chrome'], 600], ...AFTERWARDS],
+        { 'note-1': '123' }
+      ]),
+      [
         'that is a talk with colleagues, beside a telephone in a tab, and not the next one',
         [
           [['firefox'], 900],

@@ -1,5 +1,4 @@
 import type { EventEmitter } from 'node:events'
-import { setImmediate as nextTurn, setTimeout as delay } from 'node:timers/promises'
 import { audioDurationMs, sourceAudioBytesPerMs } from '#packages/transcription-protocol/index.ts'
 import { type CaptureMode, type CaptureSelection, channelsForMode } from '#shared/recording/capture-mode.ts'
 import { isHeadphonesConnected } from '../capture/audio-output.ts'
@@ -13,9 +12,6 @@ import { SoundPace } from './sound-pace.ts'
 
 /** A microphone comes back without a word, and looking for it costs little. */
 const LISTEN_AGAIN_MS = 2000
-/** What was said during a standstill of the app then comes far faster than it can be spoken. */
-const CATCH_UP_MS = 250
-const LOOK_INTERVAL_MS = 25
 /** What is said comes up to so much later. */
 const DELAY_MS = 1000
 
@@ -109,7 +105,8 @@ export class Hearing {
     this.log.dropLast(this.#pace.heardMs - this.#toMs)
     if (this.isListening && this.#pace.isBehind) {
       const wholeMs = this.#pace.heardUntil(stoppedAt + DELAY_MS)
-      this.#whenFree = this.#whenFree.then(() => this.#catchUp(wholeMs)).then(() => this.close())
+      const isWhole = () => !this.#hasEngine || (!this.#heir && this.#pace.heardMs >= wholeMs)
+      this.#whenFree = this.#whenFree.then(() => this.#pace.catchUp(isWhole)).then(() => this.close())
     } else this.close()
     this.#isOpen = false
     return this.#whenFree
@@ -211,18 +208,6 @@ export class Hearing {
     next.#takeEngine()
     next.#mode = this.#mode
     next.log.beginTake(this.#mode)
-  }
-
-  /** Resolves when so much is heard, or when no more comes than is being said. */
-  async #catchUp(wholeMs: number): Promise<void> {
-    const isWhole = () => !this.#hasEngine || (!this.#heir && this.#pace.heardMs >= wholeMs)
-    let heardMs: number
-    do {
-      heardMs = this.#pace.heardMs
-      // By the time of a turn that took long, the pause would be over already.
-      await nextTurn()
-      for (let ms = 0; ms < CATCH_UP_MS && !isWhole(); ms += LOOK_INTERVAL_MS) await delay(LOOK_INTERVAL_MS)
-    } while (!isWhole() && this.#pace.heardMs - heardMs > 2 * CATCH_UP_MS)
   }
 
   /** Begins another take. */

@@ -1,5 +1,10 @@
+import { setImmediate as nextTurn, setTimeout as delay } from 'node:timers/promises'
+
 /** Sound comes ten times a second. After so long without any, the app or the machine has stood still. */
 const STANDSTILL_MS = 500
+/** What was said during a standstill then comes far faster than it can be spoken. */
+const CATCH_UP_MS = 250
+const LOOK_INTERVAL_MS = 25
 
 /** How much an open microphone has brought, beside the clock. */
 export class SoundPace {
@@ -43,5 +48,16 @@ export class SoundPace {
   /** Whether that is more than usual, since the app has stood still. */
   get isBehind(): boolean {
     return this.lateMs > STANDSTILL_MS
+  }
+
+  /** Resolves when that is there which is waited for, or when no more comes than is being said. */
+  async catchUp(isWhole: () => boolean): Promise<void> {
+    let heardMs: number
+    do {
+      heardMs = this.#heardMs
+      // By the time of a turn that took long, the pause would be over already.
+      await nextTurn()
+      for (let ms = 0; ms < CATCH_UP_MS && !isWhole(); ms += LOOK_INTERVAL_MS) await delay(LOOK_INTERVAL_MS)
+    } while (!isWhole() && this.#heardMs - heardMs > 2 * CATCH_UP_MS)
   }
 }

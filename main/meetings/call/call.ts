@@ -60,6 +60,11 @@ export class Call {
     return this.#hosts[0]!.deviceName
   }
 
+  /** Whether it is neither a talk with colleagues nor in an app on no list, which may only record. */
+  get isLikelyCustomer(): boolean {
+    return !this.isChat && this.likelihood > LIKELIHOOD.unknown
+  }
+
   /** Whether its app has let go of the microphone, if only for a moment. */
   get isAway(): boolean {
     return this.#absence !== undefined

@@ -38,8 +38,7 @@ export class Calls extends EventEmitter<{ update: [update: DetectionUpdate] }> {
 
   /** Whether the user has gone on to another call, as far as one can see. */
   hasNext({ since }: Call): boolean {
-    const isNext = (call: Call) => call.since > since && !call.isAway && !call.hasLasted(LONGEST_OVERLAP_MS)
-    return this.all.some((call) => isNext(call) && !call.isChat && call.likelihood > LIKELIHOOD.unknown)
+    return this.all.some((call) => call.since > since && !call.isAway && !call.hasLasted(LONGEST_OVERLAP_MS) && call.isLikelyCustomer)
   }
 
   /** Calls back at each look, until the answered function is called. What may end with a call hears of it before who offers the next. */

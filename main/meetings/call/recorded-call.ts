@@ -72,9 +72,12 @@ export class RecordedCall {
   get #nearest(): Call | undefined {
     const isIntruder = (call: Call) => call.isChat && call.since > this.#pressedAt
     const doubtsAbout = (call: Call) => [!isLongEnough(call), isIntruder(call), this.#isOld(call)].map(Number).join('')
+    const byDoubts = (a: Call, b: Call) => doubtsAbout(a).localeCompare(doubtsAbout(b))
+    // All that were on when the app was started have begun then, as far as it knows.
+    const byDistance = (a: Call, b: Call) => this.#distanceOf(a) - this.#distanceOf(b) || b.likelihood - a.likelihood
     return this.#known
       .filter((call) => call.since - this.#pressedAt < LONGEST_WAY_TO_CALL_MS || call.hasLasted(LONGEST_LOBBY_MS))
-      .toSorted((a, b) => doubtsAbout(a).localeCompare(doubtsAbout(b)) || this.#distanceOf(a) - this.#distanceOf(b))[0]
+      .toSorted((a, b) => byDoubts(a, b) || byDistance(a, b))[0]
   }
 
   #isBeside(nearest: Call, call: Call): boolean {
@@ -85,8 +88,8 @@ export class RecordedCall {
     // A telephone waits in a browser's tab all day.
     const isNearby = call.isChat || nearest.since - call.since < LONGEST_WAY_TO_CALL_MS
     // Notes that were begun in the last call can be of one in another tab.
-    const mayBeTheCall = isNearby && (!nearest.hasLasted(LONGEST_DOUBT_MS) || this.#recordedBefore.has(nearest))
-    return isShortCallLater || mayBeTheCall
+    const isTheCall = nearest.isLikelyCustomer && nearest.hasLasted(LONGEST_DOUBT_MS) && !this.#recordedBefore.has(nearest)
+    return isShortCallLater || (isNearby && !isTheCall)
   }
 
   /** Whether the nearest may only be a lobby, a talk with colleagues or the last customer's call before this one. */

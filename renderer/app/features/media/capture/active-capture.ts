@@ -260,9 +260,7 @@ export class ActiveCapture {
     if (this.#recorder && this.#recorder.state !== 'inactive') this.#recorder.stop()
     await this.#waitFor(this.#recorderStopTask)
     this.#releaseScreen()
-    const timestampsEnded = this.#stopTimestamps?.()
-    await this.#waitFor(this.#chunks.appendTask, HAND_OVER_TIMEOUT_MS)
-    await this.#waitFor(timestampsEnded, HAND_OVER_TIMEOUT_MS)
+    await this.#waitFor(Promise.all([this.#stopTimestamps?.(), this.#chunks.appendTask]), HAND_OVER_TIMEOUT_MS)
     this.#stopActivation()
   }
 
