@@ -68,6 +68,7 @@ export class NoteRoom {
   close(): void {
     this.#doc.off('update', this.#spreadUpdate)
     this.#awareness.destroy()
+    this.#document.mergeUpdates()
   }
 
   #sync(visitor: WebSocket, step: number, payload: Uint8Array): void {

@@ -107,6 +107,16 @@ it('makes the first document from the content once, and has it after a restart',
   expect(tomas.text()).toBe('First words, and more')
 })
 
+it('keeps a single record of a note that everybody has left, which the assistant reads in no time', async () => {
+  const mara = await visit('mara')
+  for (const words of ['First', 'First words']) mara.write(words)
+  const records = () => backend.records.of('note_update').having('view_id', viewId)
+  await eventually(() => expect(records().length).toBeGreaterThan(2))
+  mara.provider.destroy()
+  await eventually(() => expect(records()).toHaveLength(1))
+  expect((await visit('tomas')).text()).toBe('First words')
+})
+
 it.each([
   ['', false],
   [', also when the app was quit', true]

@@ -39,9 +39,7 @@ export class ViewDocument {
     if (stored.length === 0 && content) this.doc.transact(() => writeAround(this.doc, noteFrom(content)))
     this.#numbered = lineIdsIn(this.doc)
 
-    // One record takes the place of the many that typing left.
-    this.#store('note_update', Y.encodeStateAsUpdate(this.doc))
-    for (const { id } of stored) records.of('note_update').delete(id)
+    this.mergeUpdates()
 
     this.#rendered = this.#toMarkdown()
     this.doc.on('update', (update) => {
@@ -82,6 +80,14 @@ export class ViewDocument {
   append(markdown: string): void {
     const blocks = noteFrom(markdown).toArray() as Y.XmlElement[]
     this.doc.getXmlFragment(NOTE_FRAGMENT).push(blocks.map((block) => block.clone()))
+  }
+
+  /** Has one record take the place of the many that typing leaves, which take long to read. */
+  mergeUpdates(): void {
+    const stored = storedUpdates(this.#records, this.#viewId)
+    if (stored.length === 1 || !this.#records.of('note_view').get(this.#viewId)) return
+    this.#store('note_update', Y.encodeStateAsUpdate(this.doc))
+    for (const { id } of stored) this.#records.of('note_update').delete(id)
   }
 
   /** Brings the view's `content` up to date. A change that leaves the text as it was makes no new revision. */

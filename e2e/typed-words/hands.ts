@@ -6,9 +6,14 @@ type Note = HTMLElement & { editor: Editor }
 const HIDDEN = '[data-state="inactive"], .invisible, [hidden]'
 const KEY_CODES: Record<string, number> = { Backspace: 8, Enter: 13, Escape: 27 }
 
+/** All that can be pressed: the sidebar stays in the document while it is closed. */
+export function findAll(selector: string): Element[] {
+  return [...document.querySelectorAll(selector)].filter((one) => !one.closest('[inert]'))
+}
+
 /** The first element with this name, or whose text it fits. */
 export function find(selector: string, name: string | RegExp): Element | undefined {
-  return [...document.querySelectorAll(selector)].find((one) =>
+  return findAll(selector).find((one) =>
     typeof name === 'string' ? [one.textContent, one.getAttribute('aria-label')].includes(name) : name.test(one.textContent)
   )
 }
