@@ -143,6 +143,19 @@ it('begins a line after a new title for whoever wrote at the end, and goes on in
   press('!')
   await pass(500)
   expect(paragraphsOf(room.doc)).toEqual(['Pr!ices', 'Dates'])
+
+  // A bullet that was only begun is gone on with.
+  dom().editor.chain().setTextSelection(dom().editor.state.doc.content.size).splitBlock().toggleBulletList().run()
+  for (const [words, block] of [
+    ['Plan', 'bulletList'],
+    ['Staff', 'paragraph']
+  ]) {
+    title.focus()
+    fireEvent.keyDown(title, { key: 'Enter' })
+    for (const key of words!) press(key)
+    const { $head } = dom().editor.state.selection
+    expect([$head.parent.textContent, $head.node(1).type.name]).toEqual([words, block])
+  }
 })
 
 it('leaves what was typed ahead in sight, and on the device, while the note lets itself only be read', async () => {

@@ -37,8 +37,9 @@ export function leaveLine(editor: Editor): void {
 export function leaveLastLine(editor: Editor): void {
   const { doc, selection } = editor.state
   const { parent, depth } = selection.$to
-  const isAtEnd = parent.content.size > 0 && selection.to + depth === doc.content.size
-  if (isAtEnd) leaveLine(editor)
+  // Below a list or a table stands an empty line.
+  const end = doc.content.size - (isEmptyLine(doc.lastChild) ? doc.lastChild!.nodeSize : 0)
+  if (parent.content.size > 0 && selection.to + depth === end) leaveLine(editor)
 }
 
 /**
@@ -103,6 +104,7 @@ export function watchWriter(editor: Editor): () => void {
   dom.addEventListener('keydown', onKey, options)
   dom.addEventListener('keyup', onKeyUp, options)
   dom.addEventListener('paste', write, options)
+  dom.addEventListener('drop', () => admitWriter(editor), options)
   return () => watching.abort()
 }
 
