@@ -92,6 +92,14 @@ describe('writing a note', () => {
     expect(await note.markdown()).toMatch(/^One line\n+\| Plan +\| Seats taken \|/)
   })
 
+  it('begins a line after a click right below a table that ends the note', async () => {
+    const note = await open(`One\n\n${TABLE}`)
+    const { x, y, height } = (await note.ada.locator('table').boundingBox())!
+    await note.page.mouse.click(x + 60, y + height + 20)
+    await note.type('own')
+    expect(await note.markdown()).toMatch(/\|\n+own$/)
+  })
+
   it.each([
     ['one{Enter}two{ArrowUp}, three{ArrowDown}', ['one\n\ntwo', 'one', '', '']],
     ['one two{Control+Shift+ArrowLeft}{Control+b}', ['one two', '']],

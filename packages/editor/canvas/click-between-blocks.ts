@@ -19,6 +19,8 @@ export const clickBetweenBlocks = Extension.create({
             const { top, bottom } = view.coordsAtPos(end.head)
             return { top, bottom, rowEnd: rowEndAt(view, end.head) }
           })
+          // Where nobody has written yet, a table can be the last block.
+          if ($pos.depth === 0 && above && !below && clientY > above.bottom && view.editable) return beginLineBelow(view)
           if (!above || !below || clientY < above.bottom || clientY > below.top) return false
           const line = clientY - above.bottom < below.top - clientY ? above : below
           const place = view.posAtCoords({ left: Math.min(clientX, line.rowEnd), top: (line.top + line.bottom) / 2 })
@@ -29,6 +31,13 @@ export const clickBetweenBlocks = Extension.create({
     })
   ]
 })
+
+function beginLineBelow({ state, dispatch }: EditorView): boolean {
+  const { doc, schema, tr } = state
+  tr.insert(doc.content.size, schema.node('paragraph'))
+  dispatch(tr.setSelection(Selection.atEnd(tr.doc)))
+  return true
+}
 
 const isInTable = (target: EventTarget | null) => target instanceof Element && target.closest('table') !== null
 

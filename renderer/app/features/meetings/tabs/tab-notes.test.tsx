@@ -1,4 +1,4 @@
-import { fireEvent, render, screen } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import type { Editor } from '@tiptap/core'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import * as Y from 'yjs'
@@ -95,6 +95,40 @@ it('writes no blank into an empty note, and leaves a colleague’s first line to
   expect(paragraphsOf(room.doc)).toEqual(['Theirs', 'own'])
 })
 
+it.each([
+  ['heading', (editor: Editor) => editor.commands.toggleHeading({ level: 1 })],
+  ['bulletList', (editor: Editor) => editor.commands.toggleBulletList()],
+  ['codeBlock', (editor: Editor) => editor.commands.setNode('codeBlock')]
+])('has the first words of a note that begins with an empty %s stand in that', async (kind, begin) => {
+  await show(kind)
+  press('/')
+  dom().editor.commands.deleteRange({ from: 1, to: 2 })
+  begin(dom().editor)
+  for (const key of 'own') press(key)
+  const { $head } = dom().editor.state.selection
+  expect([$head.node(1).type.name, $head.parent.textContent]).toEqual([kind, 'own'])
+})
+
+it('has selected words deleted, and a paste stand on a line of its own, also by whoever has only read until then', async () => {
+  await show('selected', 'Prices')
+  returnToOpenNote()
+  dom().editor.commands.selectAll()
+  press('Backspace')
+  await pass(500)
+  expect(paragraphsOf(room.doc)).toEqual([])
+  cleanup()
+
+  await show('pasted', 'Dates')
+  returnToOpenNote()
+  press('Enter')
+  document.activeElement!.dispatchEvent(new KeyboardEvent('keyup', { key: 'Enter', bubbles: true }))
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', 'own')
+  document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  await pass(500)
+  expect(paragraphsOf(room.doc).slice(-2)).toEqual(['Dates', 'own'])
+})
+
 it('begins a line after a new title for whoever wrote at the end, and goes on in the middle for all others', async () => {
   await show('titled', 'Prices')
   dom().dispatchEvent(new Event('pointerdown'))
@@ -109,6 +143,19 @@ it('begins a line after a new title for whoever wrote at the end, and goes on in
   press('!')
   await pass(500)
   expect(paragraphsOf(room.doc)).toEqual(['Pr!ices', 'Dates'])
+
+  // A bullet that was only begun is gone on with.
+  dom().editor.chain().setTextSelection(dom().editor.state.doc.content.size).splitBlock().toggleBulletList().run()
+  for (const [words, block] of [
+    ['Plan', 'bulletList'],
+    ['Staff', 'paragraph']
+  ]) {
+    title.focus()
+    fireEvent.keyDown(title, { key: 'Enter' })
+    for (const key of words!) press(key)
+    const { $head } = dom().editor.state.selection
+    expect([$head.parent.textContent, $head.node(1).type.name]).toEqual([words, block])
+  }
 })
 
 it('leaves what was typed ahead in sight, and on the device, while the note lets itself only be read', async () => {

@@ -4,6 +4,7 @@ import { useCurrentEditor } from '@tiptap/react'
 import { useEffect, useEffectEvent, useLayoutEffect } from 'react'
 import { isTextField } from '#packages/ui/index.ts'
 import { goWhereItWasLeft, keepCaret } from './caret-left.ts'
+import { leaveLineToFirstWords } from './first-words.ts'
 import { watchWriter } from './own-line.ts'
 import { isNewLineAhead, offerNote } from './type-ahead.ts'
 
@@ -46,9 +47,11 @@ export function NoteOffer({ noteOf }: { noteOf: string }): null {
   useLayoutEffect(() => {
     if (!editor) return undefined
     if (!isNewLineAhead(noteOf)) goWhereItWasLeft(noteOf, editor)
+    const stopLeaving = leaveLineToFirstWords(editor)
     const withdraw = offerNote(noteOf, editor)
     return () => {
       withdraw()
+      stopLeaving()
       keepCaret(noteOf, editor)
     }
   }, [editor, noteOf])

@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
 import { isWritingKey } from '#packages/ui/index.ts'
 
 /** What these do to a page that is read: it scrolls, is left, or nothing happens. In a text they write, or take away. */
@@ -27,11 +28,18 @@ export function admitWriter(editor: Editor): void {
   if (!writers.has(editor)) writers.set(editor, 'caret')
 }
 
+/** Tells that the line where the caret stands is not the user's any more. */
+export function leaveLine(editor: Editor): void {
+  if (hasOwnLine(editor)) writers.set(editor, 'caret')
+}
+
 /** Whoever wrote at the end has done something else since, and begins a new line there. */
 export function leaveLastLine(editor: Editor): void {
   const { doc, selection } = editor.state
-  const isAtEnd = selection.to + selection.$to.depth === doc.content.size
-  if (hasOwnLine(editor) && isAtEnd) writers.set(editor, 'caret')
+  const { parent, depth } = selection.$to
+  // Below a list or a table stands an empty line.
+  const end = doc.content.size - (isEmptyLine(doc.lastChild) ? doc.lastChild!.nodeSize : 0)
+  if (parent.content.size > 0 && selection.to + depth === end) leaveLine(editor)
 }
 
 /**
@@ -40,10 +48,14 @@ export function leaveLastLine(editor: Editor): void {
  */
 export function beginLine(editor: Editor): boolean {
   const { doc } = editor.state
-  const isTaken = doc.lastChild?.type.name !== 'paragraph' || doc.lastChild.content.size > 0
-  const isMade = isTaken && editor.isEditable && editor.commands.insertContentAt(doc.content.size, { type: 'paragraph' })
+  const isMade =
+    !isEmptyLine(doc.lastChild) && editor.isEditable && editor.commands.insertContentAt(doc.content.size, { type: 'paragraph' })
   editor.commands.setTextSelection(editor.state.doc.content.size)
   return isMade
+}
+
+export function isEmptyLine(block: Node | null): boolean {
+  return block?.type.name === 'paragraph' && block.content.size === 0
 }
 
 /** The key that is being pressed goes into the note, with a line of its own if its writer has none there yet. */
@@ -67,22 +79,19 @@ export function watchWriter(editor: Editor): () => void {
   const watching = new AbortController()
   // Before the editor itself hears of them.
   const options = { capture: true, signal: watching.signal }
+  // Whoever has selected words replaces them, or takes them away. A picture at the top of a note is selected by itself.
+  const hasSelectedWords = () => !editor.state.selection.empty && !('node' in editor.state.selection)
   const write = () => {
-    const { selection } = editor.state
-    // Whoever has selected words replaces them. A picture at the top of a note is selected by itself.
-    const replacesWords = !selection.empty && !('node' in selection)
-    const isMade = !hasOwnLine(editor) && !replacesWords && beginLine(editor)
+    const isMade = !hasOwnLine(editor) && !hasSelectedWords() && beginLine(editor)
     keepLine(editor)
     return isMade
   }
   const onPress = ({ target }: Event) => {
-    if (target instanceof Element && target.closest(SOURCE)) return
-    // An empty note has no place to choose: a colleague's first words would stand there, too.
-    if (editor.isEmpty) admitWriter(editor)
-    else keepLine(editor)
+    if (!(target instanceof Element && target.closest(SOURCE))) keepLine(editor)
   }
   const onKey = (event: KeyboardEvent) => {
-    if (PAGE_KEYS.has(event.key) && !writers.has(editor)) return leaveToPage(editor, event)
+    const deletesWords = ['Backspace', 'Delete'].includes(event.key) && hasSelectedWords()
+    if (PAGE_KEYS.has(event.key) && !writers.has(editor) && !deletesWords) return leaveToPage(editor, event)
     if (isWritingKey(event)) {
       if (write() && event.key === 'Enter') event.preventDefault()
     } else if (MOVES_CARET.test(event.key)) keepLine(editor)
@@ -91,21 +100,15 @@ export function watchWriter(editor: Editor): () => void {
   const onKeyUp = ({ key }: KeyboardEvent) => {
     if (key === 'Tab') admitWriter(editor)
   }
-  const forgetEmptied = () => {
-    if (editor.isEmpty && hasOwnLine(editor)) writers.set(editor, 'caret')
-  }
   dom.addEventListener('pointerdown', onPress, options)
   dom.addEventListener('keydown', onKey, options)
   dom.addEventListener('keyup', onKeyUp, options)
   dom.addEventListener('paste', write, options)
-  editor.on('update', forgetEmptied)
-  return () => {
-    watching.abort()
-    editor.off('update', forgetEmptied)
-  }
+  dom.addEventListener('drop', () => admitWriter(editor), options)
+  return () => watching.abort()
 }
 
-/** The page gets a key, and the keyboard with it. A letter that follows still goes on in the note. */
+/** The page gets a key, and the keyboard until that is let go. A letter that is pressed before still goes on in the note. */
 function leaveToPage(editor: Editor, event: KeyboardEvent): void {
   if (event.defaultPrevented) return
   if (editor.isEmpty) {
@@ -121,6 +124,7 @@ function leaveToPage(editor: Editor, event: KeyboardEvent): void {
   reader.tabIndex = -1
   reader.focus({ preventScroll: true })
   reader.addEventListener('keydown', (next) => next.target === reader && writesFirstLetter(next) && writeOn(editor), { signal })
+  reader.addEventListener('keyup', () => editor.view.focus(), { signal })
   reader.addEventListener(
     'blur',
     () => {
