@@ -212,7 +212,7 @@ class Day {
   /** Turns to something on the page. Then whoever only reads presses a key to move on, which must write nothing. */
   async #read(which: number, turn?: () => unknown): Promise<void> {
     await turn?.()
-    if (this.#visit?.isWriter) return
+    if (this.#visit && this.#words.hasWriter(this.#visit)) return
     await this.#computer.pass(300)
     const key = [' ', 'Enter', 'Backspace'][which]!
     const note = shownNote()

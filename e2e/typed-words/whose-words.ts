@@ -62,6 +62,11 @@ export class WhoseWords {
     return visit
   }
 
+  /** Whether the user has written in that note, now or before. Whoever comes back goes on where they have left off. */
+  hasWriter(visit: Visit): boolean {
+    return this.#visits.some((other) => other.isWriter && this.meetingOf(other) === this.meetingOf(visit))
+  }
+
   type(text: string, visit: Visit, isInSummary: boolean): void {
     this.#words.push({ text, visit, typedAt: Date.now(), isInSummary, mayBeGone: false })
   }
@@ -171,8 +176,7 @@ export class WhoseWords {
   /** What only reads a meeting's notes changes nothing there. A new note is the user's own from the start. */
   #readersEdits(): string[] {
     const { backend, network } = this.#computer
-    const writtenIn = this.#visits.filter(({ isWriter }) => isWriter).map((visit) => this.meetingOf(visit))
-    const onlyRead = MEETINGS.filter((title) => !writtenIn.includes(backend.meetingId(title)))
+    const onlyRead = MEETINGS.filter((title) => !this.hasWriter({ noteOf: backend.meetingId(title) }))
     const changed = onlyRead.filter((title) => network.rooms.changedNotes.has(backend.noteId(title)))
     return [...[...this.#readersKeys].map((key) => JSON.stringify(key)), ...changed].map((what) => `changed by a reader: ${what}`)
   }
