@@ -108,7 +108,8 @@ export class Hearing {
     this.#endAtStop()
     this.log.dropLast(this.#pace.heardMs - this.#toMs)
     if (this.isListening && this.#pace.isBehind) {
-      const wholeMs = this.#pace.heardUntil(stoppedAt + DELAY_MS)
+      // What was said since can be the next one's, whose button was pressed meanwhile, too.
+      const wholeMs = this.#pace.heardMs + this.#pace.lateMs
       this.#whenFree = this.#whenFree.then(() => this.#catchUp(wholeMs)).then(() => this.close())
     } else this.close()
     this.#isOpen = false
