@@ -18,8 +18,8 @@ async function open(script: string) {
   const selectCapture = () => Promise.resolve({ mode: 'mic-and-speaker' as const, topology: 'standard' as const })
   const wishes = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
   const tools = { engine: new AudioCaptureEngine(() => 'unavailable'), selectCapture }
-  const hear = (earlier?: Hearing, pressedAt?: number) => {
-    const hearing = new Hearing(tools, wishes, new SoundFiles(() => folder).begin({}), earlier, pressedAt)
+  const hear = (earlier?: Hearing, pressedAt?: number, log = new SoundFiles(() => folder).begin({})) => {
+    const hearing = new Hearing(tools, wishes, log, earlier, pressedAt)
     hearing.opened.catch(() => hearing.close())
     return hearing
   }
@@ -122,6 +122,17 @@ describe('when the app has stood still for 20 seconds', () => {
     onTestFinished(() => clock.mockRestore())
     await hearing.finish(stoppedAt)
     expect(heardMs()).toBeGreaterThanOrEqual(20_000)
+  })
+
+  it('keeps what was said before a Stop when the same meeting is begun and stopped once more', async () => {
+    const { hear, hearing, heardMs } = await openAfterwards()
+    const now = Date.now()
+    while (heardMs() < 4000) await hearFirst(hearing)
+    void hearing.finish(now - 19_500)
+    const keptMs = heardMs()
+    const again = hear(hearing, now - 19_400, hearing.log)
+    await again.finish(now - 19_300)
+    expect(heardMs()).toBeGreaterThanOrEqual(keptMs)
   })
 
   it('gives each its own when others were begun and stopped meanwhile', async () => {

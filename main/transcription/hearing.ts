@@ -106,7 +106,7 @@ export class Hearing {
     if (!this.#isOpen) return this.#whenFree
     this.#stoppedAt = stoppedAt
     this.#endAtStop()
-    this.log.dropLast(this.#pace.heardMs - this.#toMs)
+    if (this.#hasEngine) this.log.dropLast(this.#pace.heardMs - this.#toMs)
     if (this.isListening && this.#pace.isBehind) {
       // What was said since can be the next one's, whose button was pressed meanwhile, too.
       const wholeMs = this.#pace.heardMs + this.#pace.lateMs
