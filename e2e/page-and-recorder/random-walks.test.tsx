@@ -165,6 +165,8 @@ it.each<[string, Step[]]>([
   ['Stop was pressed while the app stood still', ['take notes of A', ['stop', 'say']]],
   ['the app stood still again right after a Stop', ['take notes of A', ['stop'], ['say', 'take notes of B', 'say']]],
   ['a meeting began and ended while the app stood still', ['take notes of A', ['take notes of B', 'say', 'stop']]],
+  ['another meeting was pressed just as a recording began', ['take notes of A', 'stop', ['start'], 'take notes of B']],
+  ['a meeting that was still starting was pressed again', ['slow start', 'take notes of A', ['take notes of B', 'take notes of A']]],
   ['a press was taken back while the app stood still', ['take notes of A', ['take notes of B', 'take notes of A', 'take notes of B']]]
 ])('has each sentence in its own meeting after %s', async (_, steps) => {
   expect(await faultsAfter(steps)).toEqual([])

@@ -33,8 +33,9 @@ class ScriptedLog {
   }
 
   putBefore(earlier: ScriptedLog): void {
-    this.sentences.unshift(...earlier.sentences.splice(0))
+    this.sentences.unshift(...earlier.sentences)
     this.hasSilence ||= earlier.hasSilence
+    earlier.clear()
   }
 
   clear(): void {

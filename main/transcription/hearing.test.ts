@@ -18,8 +18,8 @@ async function open(script: string) {
   const selectCapture = () => Promise.resolve({ mode: 'mic-and-speaker' as const, topology: 'standard' as const })
   const wishes = { echoCancellation: false, echoCancellationSameDeviceBypass: false, echoCancellationStockConfig: false }
   const tools = { engine: new AudioCaptureEngine(() => 'unavailable'), selectCapture }
-  const hear = (earlier?: Hearing, pressedAt?: number) => {
-    const hearing = new Hearing(tools, wishes, new SoundFiles(() => folder).begin({}), earlier, pressedAt)
+  const hear = (earlier?: Hearing, pressedAt?: number, log = new SoundFiles(() => folder).begin({})) => {
+    const hearing = new Hearing(tools, wishes, log, earlier, pressedAt)
     hearing.opened.catch(() => hearing.close())
     return hearing
   }
@@ -115,6 +115,26 @@ describe('when the app has stood still for 20 seconds', () => {
     expect([Math.round(heardMs() / 1000), hearing.isListening]).toEqual([9, false])
   })
 
+  it('loses nothing of that when the clock is set forward between the press on Stop and its arrival', async () => {
+    const { hearing, heardMs } = await openAfterwards()
+    const stoppedAt = Date.now() + 20_000
+    const clock = vi.spyOn(Date, 'now').mockReturnValue(stoppedAt + 3_600_000)
+    onTestFinished(() => clock.mockRestore())
+    await hearing.finish(stoppedAt)
+    expect(heardMs()).toBeGreaterThanOrEqual(20_000)
+  })
+
+  it('keeps what was said before a Stop when the same meeting is begun and stopped once more', async () => {
+    const { hear, hearing, heardMs } = await openAfterwards()
+    const now = Date.now()
+    while (heardMs() < 4000) await hearFirst(hearing)
+    void hearing.finish(now - 19_500)
+    const keptMs = heardMs()
+    const again = hear(hearing, now - 19_400, hearing.log)
+    await again.finish(now - 19_300)
+    expect(heardMs()).toBeGreaterThanOrEqual(keptMs)
+  })
+
   it('gives each its own when others were begun and stopped meanwhile', async () => {
     const { hear, hearing, heardMs } = await openAfterwards()
     const now = Date.now()
@@ -129,6 +149,24 @@ describe('when the app has stood still for 20 seconds', () => {
     const lengths = [heardMs(), ...[second, discarded, last].map(({ log }) => log.lengthMs)]
     expect(lengths.map((ms) => Math.round(ms / 1000))).toEqual([5, 5, 0, 4])
   })
+})
+
+it('leaves the open microphone to a meeting of whose press it hears only after the Stop of the one before', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'standstill-'))
+  const [begin, pressed] = ['begin', 'pressed'].map((name) => join(folder, name)) as [string, string]
+  const speak = 'head -c 3200 /dev/zero; sleep 0.1'
+  const pile = `head -c 64000 /dev/zero; until [ -e ${pressed} ]; do sleep 0.01; done; head -c 96000 /dev/zero`
+  const { hear, hearing } = await open(`until [ -e ${begin} ]; do ${speak}; done; ${pile}; while :; do ${speak}; done`)
+  await eventually(() => expect(hearing.log.lengthMs).toBeGreaterThan(300))
+  writeFileSync(begin, '')
+  standStill(5000)
+  const now = Date.now()
+  void hearing.finish(now - 4500)
+  await delay(50)
+  const next = hear(hearing, now - 2000)
+  writeFileSync(pressed, '')
+  await next.finish(now)
+  expect(next.log.lengthMs).toBeGreaterThan(1500)
 })
 
 it('leaves no microphone open that nobody owns, though the recorder ended while the app stood still', async () => {

@@ -102,9 +102,10 @@ export class Hearing {
     if (!this.#isOpen) return this.#whenFree
     this.#stoppedAt = stoppedAt
     this.#endAtStop()
-    this.log.dropLast(this.#pace.heardMs - this.#toMs)
+    if (this.#hasEngine) this.log.dropLast(this.#pace.heardMs - this.#toMs)
     if (this.isListening && this.#pace.isBehind) {
-      const wholeMs = this.#pace.heardUntil(stoppedAt + DELAY_MS)
+      // What was said since can be the next one's, whose button was pressed meanwhile, too.
+      const wholeMs = this.#pace.heardMs + this.#pace.lateMs
       const isWhole = () => !this.#hasEngine || (!this.#heir && this.#pace.heardMs >= wholeMs)
       this.#whenFree = this.#whenFree.then(() => this.#pace.catchUp(isWhole)).then(() => this.close())
     } else this.close()

@@ -10,13 +10,17 @@ const LOOK_INTERVAL_MS = 25
 export class SoundPace {
   #heardMs = 0
   #heardAt = performance.now()
+  /** How far the clock was ahead then. */
+  #clockAhead = clockAhead()
   /** When the app last went on after a standstill, how much had been heard before, and how much was to come. Without one, that is all. */
-  #goneOn = { at: -Infinity, heardMs: Infinity, lateMs: 0 }
+  #goneOn = { at: -Infinity, heardMs: Infinity, lateMs: 0, clockAhead: 0 }
 
   note(durationMs: number): void {
     const now = performance.now()
-    if (now - this.#heardAt > STANDSTILL_MS) this.#goneOn = { at: now, heardMs: this.#heardMs, lateMs: this.lateMs }
+    if (now - this.#heardAt > STANDSTILL_MS)
+      this.#goneOn = { at: now, heardMs: this.#heardMs, lateMs: this.lateMs, clockAhead: this.#clockAhead }
     this.#heardAt = now
+    this.#clockAhead = clockAhead()
     this.#heardMs += durationMs
   }
 
@@ -40,9 +44,11 @@ export class SoundPace {
     const now = performance.now()
     // On a busy machine the rest can be slow for a while.
     const saidMs = now - at < lateMs ? heardMs + lateMs + now - at : this.#heardMs + this.lateMs
+    const before = now - this.#heardAt > STANDSTILL_MS ? { heardMs: this.#heardMs, clockAhead: this.#clockAhead } : this.#goneOn
+    // The clock can have been set forward since, or the computer has slept.
+    const setByMs = Math.max(0, clockAhead() - before.clockAhead)
     // Whatever the clock says, what was heard before the standstill was said before.
-    const leastMs = now - this.#heardAt > STANDSTILL_MS ? this.#heardMs : heardMs
-    return Math.max(leastMs, saidMs - Math.max(0, Date.now() - time))
+    return Math.max(before.heardMs, saidMs - Math.max(0, Date.now() - setByMs - time))
   }
 
   /** Whether that is more than usual, since the app has stood still. */
@@ -60,4 +66,9 @@ export class SoundPace {
       for (let ms = 0; ms < CATCH_UP_MS && !isWhole(); ms += LOOK_INTERVAL_MS) await delay(LOOK_INTERVAL_MS)
     } while (!isWhole() && this.#heardMs - heardMs > 2 * CATCH_UP_MS)
   }
+}
+
+/** How far the clock of the day is ahead of the one that nobody sets. */
+function clockAhead(): number {
+  return Date.now() - performance.now()
 }

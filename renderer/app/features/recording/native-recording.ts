@@ -14,9 +14,11 @@ export async function startNativeRecording({
   sessionId
 }: RecordingStartRequest): Promise<'started' | 'stopped'> {
   const { recording } = window.desktopBridge
+  const press = pressOn(meetingId)
   const answer = await recording.startRecording(meetingId, mode, keyterms, meetingTitle, sessionId)
   if (answer.success) {
-    if (!pressOn(meetingId)?.isOver) return 'started'
+    // Another meeting can have been pressed since.
+    if (!(pressOn(meetingId) ?? press)?.isOver) return 'started'
     // The Stop came just when it began, and its last words may be still to come.
     await recording.stopRecording(meetingId ?? undefined)
   } else if (answer.error !== START_WITHDRAWN_MESSAGE) throw new Error(answer.error || 'Failed to start recording')

@@ -3,7 +3,7 @@ import { detach } from '../../../base/error-reporting/detach.ts'
 import { endLiveState } from '../../recording/ending/end-live-state.ts'
 import { runAdhocStopFlow } from '../../recording/ending/run-adhoc-stop-flow.ts'
 import { RECORDING_NOTICE_ID } from '../../recording/interruption-notices.ts'
-import { discardRecording } from '../../recording/starting/presses.ts'
+import { discardRecording, hearAhead } from '../../recording/starting/presses.ts'
 import { useActiveRecordingStore } from '../../recording/state/active-recording-store.ts'
 import { type PendingReplacement, useRecordingReplacementStore } from '../../recording/state/recording-replacement-store.ts'
 import { heldRecordingOf, isRecordingLive, useRecordingStore } from '../../recording/state/recording-store.ts'
@@ -34,8 +34,7 @@ async function replaceRecording(request: PendingReplacement): Promise<void> {
   // The microphone is free as soon as the main process has read the request to stop. A new note opens at once, and is heard from there.
   if (targetMeetingId === null) start(request)
   else {
-    const next = { meetingId: targetMeetingId, meetingTitle: targetTitle, mode, pressedAt: Date.now() }
-    detach(window.desktopBridge.recording.hearAhead(next), 'hear ahead of a recording')
+    detach(hearAhead({ meetingId: targetMeetingId, meetingTitle: targetTitle, mode }), 'hear ahead of a recording')
     useActiveRecordingStore
       .getState()
       .setStarting({ meetingId: targetMeetingId, title: targetTitle, startedAt: Date.now(), action: 'start' })

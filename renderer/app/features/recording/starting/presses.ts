@@ -44,7 +44,7 @@ export function beginPress({ action, isUnasked, isOver = false, ...recording }: 
   return newest
 }
 
-async function hearAhead(recording: WantedRecording): Promise<void> {
+export async function hearAhead(recording: WantedRecording): Promise<void> {
   untold = recording
   try {
     await window.desktopBridge.recording.hearAhead({ ...recording, pressedAt: Date.now() })
