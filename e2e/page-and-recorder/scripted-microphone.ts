@@ -173,6 +173,8 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
   async stopRecording({ windowId }: { windowId: string }): Promise<void> {
     if (this.#recording?.windowId !== windowId) return
     await this.#recording.hearing?.finish()
+    // It has broken off meanwhile.
+    if (this.#recording?.windowId !== windowId) return
     if (this.isSoundRefused) this.emit('provider:error', { type: 'gateway-stream-failed', message: 'Refused', windowId })
     this.#write()
     for (const { log } = this.#recording; this.readingMs && !log.isEmpty && !this.#leavesRest; this.#write())

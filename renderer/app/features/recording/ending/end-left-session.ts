@@ -12,20 +12,22 @@ import { useRecordingStore } from '../state/recording-store.ts'
 export async function endLeftSession(meetingId: string, userId: string): Promise<void> {
   if (!isLookupableMeetingId(meetingId)) return
   for (let attempt = 0; ; attempt++) {
+    if (attempt > 0) await wait(growingDelay(attempt - 1))
     await drainFinalPersistence(meetingId)
+    // A start that is under way can still come to nothing.
+    if (pressOn(meetingId)) continue
     // A new recording of the meeting, or one that writes down what was said, ends that session first, and has its own.
     if (isRecordingWanted(meetingId)) return
     try {
       const sessionId = await findOwnLocalSession(meetingId, userId)
-      // The main process may have said so only now.
-      if (isRecordingWanted(meetingId)) return
+      // That may be known only now.
+      if (isRecordingWanted(meetingId)) continue
       if (sessionId) await endLocalSession(sessionId)
       // The meeting's status and its active session have changed.
       return invalidateMeetingCaches()
     } catch (error) {
       if (isRefusedForGood(error)) return
     }
-    await wait(growingDelay(attempt))
   }
 }
 

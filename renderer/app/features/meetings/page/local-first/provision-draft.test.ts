@@ -197,6 +197,20 @@ it('gives way to a recording that began while its session was opened, and starts
   expect(requests).toEqual(['_create_adhoc', 'start', 'end', 'start'])
 })
 
+it('ends the session of a start that failed as soon as the backend can be reached again', async () => {
+  vi.useFakeTimers()
+  const draft = newDraft()
+  const { end } = answers
+  answers.active_local_session = () => answer(200, { session_id: 'left', user_id: 'ann' })
+  answers.end = () => NO_ANSWER
+  recording.startRecording.mockResolvedValueOnce({ success: false, error: 'No microphone' })
+  await expect(provisionDraft(draft)).rejects.toThrow('No microphone')
+  answers.end = end!
+  await vi.advanceTimersByTimeAsync(2000)
+  vi.useRealTimers()
+  expect(requests).toEqual(['_create_adhoc', 'start', 'end', 'active_local_session', 'end'])
+})
+
 it('records in the session whose answer was lost, once the user asks for it', async () => {
   const draft = newDraft()
   answers.start = () => NO_ANSWER
