@@ -167,7 +167,15 @@ it.each<[string, Step[]]>([
   ['a meeting began and ended while the app stood still', ['take notes of A', ['take notes of B', 'say', 'stop']]],
   ['another meeting was pressed just as a recording began', ['take notes of A', 'stop', ['start'], 'take notes of B']],
   ['a meeting that was still starting was pressed again', ['slow start', 'take notes of A', ['take notes of B', 'take notes of A']]],
-  ['a press was taken back while the app stood still', ['take notes of A', ['take notes of B', 'take notes of A', 'take notes of B']]]
+  ['a press was taken back while the app stood still', ['take notes of A', ['take notes of B', 'take notes of A', 'take notes of B']]],
+  [
+    'a microphone was unplugged while its recording gave way to a new note',
+    ['take notes of A', ['say', 'new note'], 'unplug', 'offline', 'say', 'take notes of A']
+  ],
+  [
+    'a new note gave way at once to the meeting that was stopped before it',
+    [['take notes of A'], ['0.2 s'], 'stop', 'new note', 'take notes of A']
+  ]
 ])('has each sentence in its own meeting after %s', async (_, steps) => {
   expect(await faultsAfter(steps)).toEqual([])
 })

@@ -38,6 +38,8 @@ export function beginPress({ action, isUnasked, isOver = false, ...recording }: 
   const hasWaited = useRecordingReplacementStore.getState().pending?.targetMeetingId === meetingId
   if (!isUnasked && !hasWaited) detach(hearAhead(recording), 'hear ahead of a recording')
   if (!isOver) useActiveRecordingStore.getState().setStarting({ meetingId, title, startedAt: Date.now(), action })
+  // It ends the recording of any other, which may just begin.
+  if (newest && !pressOn(meetingId)) newest.isOver = true
   // A start that is still under way for this meeting serves this press, too.
   newest = pressOn(meetingId) ?? { meetingId, isOver }
   newest.isOver = isOver
