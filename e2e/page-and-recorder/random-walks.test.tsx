@@ -175,7 +175,8 @@ it.each<[string, Step[]]>([
   [
     'a new note gave way at once to the meeting that was stopped before it',
     [['take notes of A'], ['0.2 s'], 'stop', 'new note', 'take notes of A']
-  ]
+  ],
+  ['a meeting was stopped and pressed again just as it began', [['take notes of A'], ['new note', 'take notes of A']]]
 ])('has each sentence in its own meeting after %s', async (_, steps) => {
   expect(await faultsAfter(steps)).toEqual([])
 })

@@ -1,6 +1,6 @@
 import { START_WITHDRAWN_MESSAGE, type RecordingStartRequest } from '#shared/recording/recording-state.ts'
 import { drainFinalPersistence } from './saving/unsaved-speech.ts'
-import { endPress, pressOn, stopPress } from './starting/presses.ts'
+import { endPress, isNext, pressOn, stopPress } from './starting/presses.ts'
 
 /**
  * Has the main process record. It is no failure when it is stopped before it has started: then nothing runs, and what was said until the
@@ -19,8 +19,8 @@ export async function startNativeRecording({
   if (answer.success) {
     // Another meeting can have been pressed since.
     if (!(pressOn(meetingId) ?? press)?.isOver) return 'started'
-    // The Stop came just when it began, and its last words may be still to come.
-    await recording.stopRecording(meetingId ?? undefined)
+    // The Stop came just when it began, and its last words may be still to come. It does not mean what was pressed since.
+    if (!meetingId || !isNext(meetingId)) await recording.stopRecording(meetingId ?? undefined)
   } else if (answer.error !== START_WITHDRAWN_MESSAGE) throw new Error(answer.error || 'Failed to start recording')
   endPress(pressOn(meetingId))
   await drainFinalPersistence(meetingId)

@@ -34,9 +34,8 @@ let untold: WantedRecording | undefined
 /** From now on this meeting is heard and counts as starting. */
 export function beginPress({ action, isUnasked, isOver = false, ...recording }: PressedStart): Press {
   const { meetingId, meetingTitle: title } = recording
-  // A recording that had to wait is heard since it was pressed. Its call may have ended meanwhile, or somebody has stopped it.
-  const hasWaited = useRecordingReplacementStore.getState().pending?.targetMeetingId === meetingId
-  if (!isUnasked && !hasWaited) detach(hearAhead(recording), 'hear ahead of a recording')
+  // Its call may have ended since it was pressed, or somebody has stopped it.
+  if (!isUnasked && !isNext(meetingId)) detach(hearAhead(recording), 'hear ahead of a recording')
   if (!isOver) useActiveRecordingStore.getState().setStarting({ meetingId, title, startedAt: Date.now(), action })
   // It ends the recording of any other, which may just begin.
   if (newest && !pressOn(meetingId)) newest.isOver = true
@@ -66,6 +65,11 @@ export function noteMeetingMade(noteId: string, meetingId: string): void {
   if (press) Object.assign(press, { meetingId, noteId })
   useOwnRecordingsStore.getState().meetingMade(noteId, meetingId)
   detach(window.desktopBridge.recording.meetingMade({ noteId, meetingId }), 'name the meeting of a new note')
+}
+
+/** Whether a start of this meeting waits for its turn. It is heard since it was pressed. */
+export function isNext(meetingId: string): boolean {
+  return useRecordingReplacementStore.getState().pending?.targetMeetingId === meetingId
 }
 
 export function isWanted(press: Press): boolean {
