@@ -1,6 +1,7 @@
 import { screen } from '@testing-library/react'
 import fc from 'fast-check'
 import { expect, it, vi } from 'vitest'
+import type { LocalNoteDraft } from '../../renderer/app/features/notes/drafts/local-note-draft.ts'
 import { pass, PlayedComputer } from './played-computer.tsx'
 import { microphone } from './scripted-microphone.ts'
 
@@ -49,7 +50,7 @@ const ALL = { ...PRESSES, ...SPEECH, ...PAUSES, ...TROUBLES }
 type Step = string | string[]
 
 const oneOf = (...kinds: Steps[]) => fc.oneof(...kinds.map((steps) => fc.constantFrom(...Object.keys(steps))))
-const standstill = fc.array(oneOf(PRESSES, SPEECH, PAUSES), { minLength: 1, maxLength: 6, size: 'max' })
+const standstill = fc.array(oneOf(PRESSES, SPEECH, PAUSES, PAUSES, TROUBLES), { minLength: 1, maxLength: 6, size: 'max' })
 const step = fc.oneof({ arbitrary: oneOf(PRESSES, SPEECH, PAUSES, PAUSES, TROUBLES), weight: 12 }, { arbitrary: standstill, weight: 1 })
 const steps = fc.array(step, { maxLength: 40, size: 'max' })
 
@@ -62,7 +63,9 @@ class Walk {
   #page: string | undefined
   /** That of the last press, until its Stop. */
   #wanted: string | undefined
-  #noteCount = 0
+  /** Whether the microphone was there since. */
+  #isHeard = false
+  readonly #notes: Record<string, LocalNoteDraft | null> = {}
   #sentenceCount = 0
   /** What was heard for each. */
   readonly #heard: Record<string, string[]> = {}
@@ -84,8 +87,10 @@ class Walk {
   }
 
   async newNote(): Promise<void> {
-    this.#want(`new note ${++this.#noteCount}`)
+    const note = `new note ${Object.keys(this.#notes).length + 1}`
+    this.#want(note)
     await this.computer.pressNewNote()
+    this.#notes[note] = this.computer.openDraft
   }
 
   /** The button on the open page, if there is one. */
@@ -107,7 +112,7 @@ class Walk {
     // What is said right after a Stop may still be heard.
     if (!this.#wanted) await pass(2 * SECOND)
     // Whether this is heard is luck: the app would have closed the microphone if it didn't stand still.
-    if (this.#wanted && microphone.isOpen && !microphone.isInUse) return
+    if (this.#isStandingStill && this.#wanted && microphone.isOpen && !microphone.isInUse) return
     const text = `${++this.#sentenceCount} for ${this.#wanted ?? 'nobody'}`
     if (this.#wanted && microphone.isOpen && microphone.isPluggedIn) (this.#heard[this.#wanted] ??= []).push(text)
     microphone.say(text)
@@ -115,8 +120,12 @@ class Walk {
   }
 
   async wait(ms: number): Promise<void> {
+    // Notes that begin without a microphone wait for one no longer than two minutes.
+    if (!this.#isHeard && ms > 10 * SECOND) microphone.isPluggedIn = true
     await pass(ms)
-    if (microphone.isOpen && !this.#wanted && !this.#isStandingStill) this.faults.push('The microphone is open, though nobody wants it')
+    if (this.#isStandingStill) return
+    this.#isHeard ||= microphone.isOpen && microphone.isPluggedIn
+    if (microphone.isOpen && !this.#wanted) this.faults.push('The microphone is open, though nobody wants it')
   }
 
   /** All is well again: what is wanted is recorded, each sentence stands where it belongs, and nothing is left open. */
@@ -132,19 +141,16 @@ class Walk {
     await this.wait(5 * MINUTE)
     for (const meeting of computer.openSessions) faults.push(`The session of ${meeting} is left open`)
     if (computer.waitsFor) faults.push(`Something still waits for "${computer.waitsFor}"`)
-    const describe = (meeting: string, texts: string[]) => `${meeting}: ${texts.toSorted().join(', ')}`
-    // A new note has the meeting in which its first sentence stands.
-    const nameOf = (id: string, [first]: string[]) => (id.startsWith('note') && /new note \d+$/.exec(first!)?.[0]) || id
-    const written = Object.entries(computer.transcripts).map(([id, texts]) => describe(nameOf(id, texts), texts))
-    const heard = Object.entries(this.#heard).map(([meeting, texts]) => describe(meeting, texts))
-    if (written.toSorted().join() !== heard.toSorted().join())
-      faults.push(`Written down is [${written.join('; ')}] in place of [${heard.join('; ')}]`)
+    const idOf = (meeting: string) => this.#notes[meeting]?.getSnapshot().meetingId ?? meeting
+    const list = (sentences: Record<string, string[]>) =>
+      Object.entries(sentences).map(([meeting, texts]) => `${idOf(meeting)}: ${texts.toSorted().join(', ')}`)
+    const [written, heard] = [computer.transcripts, this.#heard].map((sentences) => list(sentences).toSorted().join('; '))
+    if (written !== heard) faults.push(`Written down is [${written}] in place of [${heard}]`)
   }
 
   #want(meeting: string): void {
     this.#page = this.#wanted = meeting
-    // Notes that begin without a microphone wait for one no longer than two minutes.
-    microphone.isPluggedIn = true
+    this.#isHeard = false
   }
 }
 
@@ -161,7 +167,7 @@ async function faultsAfter(steps: Step[]): Promise<string[]> {
 }
 
 it.each<[string, Step[]]>([
-  ['a microphone was away for minutes, in notes begun offline', ['offline', 'take notes of A', 'unplug', '2 min', '2 min']],
+  ['a microphone was away for minutes, in notes begun offline', ['offline', 'take notes of A', '3 s', 'unplug', '2 min', '2 min']],
   ['Stop was pressed while the app stood still', ['take notes of A', ['stop', 'say']]],
   ['the app stood still again right after a Stop', ['take notes of A', ['stop'], ['say', 'take notes of B', 'say']]],
   ['a meeting began and ended while the app stood still', ['take notes of A', ['take notes of B', 'say', 'stop']]],

@@ -29,6 +29,8 @@ class ScriptedCapture extends EventEmitter<CaptureEventMap> {
   #readUntil = 0
   #unread: { sound: Buffer; endsAt: number }[] = []
   #nextRead: NodeJS.Timeout | undefined
+  /** Notices that the program has ended. */
+  #noticeEnd: (() => void) | undefined
 
   start(): void {
     if (this.isOpen) throw new Error('The microphone is open already')
@@ -67,10 +69,14 @@ class ScriptedCapture extends EventEmitter<CaptureEventMap> {
   }
 
   /** What is recorded by now is read before the program's end is noticed. */
-  breakOff(): void {
-    this.#isRead = true
-    this.read()
-    this.stopCapture()
+  breakOff(onNotice: () => void): void {
+    this.#noticeEnd = () => {
+      this.#noticeEnd = undefined
+      this.read()
+      this.stopCapture()
+      onNotice()
+    }
+    if (this.#isRead) this.#noticeEnd()
   }
 
   standStill(): void {
@@ -85,7 +91,10 @@ class ScriptedCapture extends EventEmitter<CaptureEventMap> {
     this.#nextRead = setTimeout(() => {
       this.#isRead = true
       this.read(goneOnAt)
-      this.#nextRead = setTimeout(() => this.read(), CATCH_UP_MS)
+      this.#nextRead = setTimeout(() => {
+        this.read()
+        this.#noticeEnd?.()
+      }, CATCH_UP_MS)
     }, CATCH_UP_MS)
   }
 

@@ -217,9 +217,8 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
 
   unplug(): void {
     if (!this.isPluggedIn) return
-    capture.breakOff()
+    capture.breakOff(() => this.#breakOff('microphone'))
     this.isPluggedIn = false
-    this.#breakOff('microphone')
   }
 
   /** The gateway takes nothing more, and says so in mid-call. */
