@@ -36,7 +36,8 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
   const mayRun = isHydrated && !hydrationFailed
 
   function retry(): void {
-    if (isRunning) return detach(recordWhenProvisioned(draft), 'record a note after all')
+    // It may be one that the main process has asked for.
+    if (isRunning || draft.provisioning.isProvisioningInFlight) return detach(recordWhenProvisioned(draft), 'record a note after all')
     draft.provisioning.markRetryable()
     pressForDraft(draft)
     typeInto(draft.draftId)
