@@ -74,6 +74,7 @@ class Walk {
     for (const step of steps) {
       if (typeof step === 'string') await ALL[step]!(this)
       else {
+        await this.#plugIn()
         this.#isStandingStill = true
         await this.computer.standStill(() => this.play(step))
         this.#isStandingStill = false
@@ -120,8 +121,7 @@ class Walk {
   }
 
   async wait(ms: number): Promise<void> {
-    // Notes that begin without a microphone wait for one no longer than two minutes.
-    if (!this.#isHeard && ms > 10 * SECOND) microphone.isPluggedIn = true
+    if (ms > 10 * SECOND) await this.#plugIn()
     await pass(ms)
     if (this.#isStandingStill) return
     this.#isHeard ||= microphone.isOpen && microphone.isPluggedIn
@@ -146,6 +146,13 @@ class Walk {
       Object.entries(sentences).map(([meeting, texts]) => `${idOf(meeting)}: ${texts.toSorted().join(', ')}`)
     const [written, heard] = [computer.transcripts, this.#heard].map((sentences) => list(sentences).toSorted().join('; '))
     if (written !== heard) faults.push(`Written down is [${written}] in place of [${heard}]`)
+  }
+
+  /** Notes that begin without a microphone wait for one no longer than two minutes. */
+  async #plugIn(): Promise<void> {
+    if (this.#isHeard || microphone.isPluggedIn) return
+    microphone.isPluggedIn = true
+    await pass(3 * SECOND)
   }
 
   #want(meeting: string): void {
@@ -182,7 +189,16 @@ it.each<[string, Step[]]>([
     'a new note gave way at once to the meeting that was stopped before it',
     [['take notes of A'], ['0.2 s'], 'stop', 'new note', 'take notes of A']
   ],
-  ['a meeting was stopped and pressed again just as it began', [['take notes of A'], ['new note', 'take notes of A']]]
+  ['a meeting was stopped and pressed again just as it began', [['take notes of A'], ['new note', 'take notes of A']]],
+  [
+    'a microphone was unplugged while the app stood still, in notes begun offline',
+    ['offline', 'take notes of A', ['say', 'unplug', '10 s']]
+  ],
+  ['a new note lost its microphone before the app heard of it', ['take notes of A', ['new note', 'offline', 'say', 'unplug']]],
+  [
+    'a new note was stopped and started again while its meeting was made after an outage',
+    ['offline', 'slow new meeting', 'new note', 'online', '0.2 s', 'stop', 'start']
+  ]
 ])('has each sentence in its own meeting after %s', async (_, steps) => {
   expect(await faultsAfter(steps)).toEqual([])
 })
