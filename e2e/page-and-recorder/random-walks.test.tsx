@@ -189,6 +189,7 @@ it.each<[string, Step[]]>([
     'a new note gave way at once to the meeting that was stopped before it',
     [['take notes of A'], ['0.2 s'], 'stop', 'new note', 'take notes of A']
   ],
+  ['a new note gave way to a meeting just as it began', ['take notes of A', ['0.2 s'], 'stop', 'new note', 'take notes of B']],
   ['a meeting was stopped and pressed again just as it began', [['take notes of A'], ['new note', 'take notes of A']]],
   [
     'a microphone was unplugged while the app stood still, in notes begun offline',
