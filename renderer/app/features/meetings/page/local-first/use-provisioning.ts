@@ -36,9 +36,9 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
   const mayRun = isHydrated && !hydrationFailed
 
   function retry(): void {
-    // It may be one that the main process has asked for.
-    if (isRunning || draft.provisioning.isProvisioningInFlight) return detach(recordWhenProvisioned(draft), 'record a note after all')
-    draft.provisioning.markRetryable()
+    if (isRunning) return detach(recordWhenProvisioned(draft), 'record a note after all')
+    // The page joins a run that the main process has asked for, and tells of its failure.
+    if (!draft.provisioning.isProvisioningInFlight) draft.provisioning.markRetryable()
     pressForDraft(draft)
     typeInto(draft.draftId)
     draft.provisioning.requestRetry()
