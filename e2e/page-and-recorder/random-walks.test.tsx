@@ -64,7 +64,7 @@ class Walk {
   /** That of the last press, until its Stop. */
   #wanted: string | undefined
   /** Whether the microphone was there since. */
-  #isHeard = false
+  #hadMicrophone = false
   readonly #notes: Record<string, LocalNoteDraft | null> = {}
   #sentenceCount = 0
   /** What was heard for each. */
@@ -122,10 +122,12 @@ class Walk {
 
   async wait(ms: number): Promise<void> {
     if (ms > 10 * SECOND) await this.#plugIn()
+    const { isPluggedIn } = microphone
     await pass(ms)
     if (this.#isStandingStill) return
-    this.#isHeard ||= microphone.isOpen && microphone.isPluggedIn
+    this.#hadMicrophone ||= microphone.isOpen && isPluggedIn
     if (microphone.isOpen && !this.#wanted) this.faults.push('The microphone is open, though nobody wants it')
+    if (!microphone.isOpen && this.#wanted && isPluggedIn && ms >= 10 * SECOND) this.faults.push(`${this.#wanted} is not heard`)
   }
 
   /** All is well again: what is wanted is recorded, each sentence stands where it belongs, and nothing is left open. */
@@ -135,7 +137,6 @@ class Walk {
     microphone.isPluggedIn = true
     computer.setOnline(true)
     await this.wait(2 * MINUTE)
-    if (this.#wanted && !microphone.isOpen) faults.push(`${this.#wanted} is not heard, though all is well again`)
     await this.say()
     await this.stop()
     await this.wait(5 * MINUTE)
@@ -150,14 +151,14 @@ class Walk {
 
   /** Notes that begin without a microphone wait for one no longer than two minutes. */
   async #plugIn(): Promise<void> {
-    if (this.#isHeard || microphone.isPluggedIn) return
+    if (this.#hadMicrophone || microphone.isPluggedIn) return
     microphone.isPluggedIn = true
     await pass(3 * SECOND)
   }
 
   #want(meeting: string): void {
     this.#page = this.#wanted = meeting
-    this.#isHeard = false
+    this.#hadMicrophone = false
   }
 }
 

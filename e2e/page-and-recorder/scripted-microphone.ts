@@ -126,7 +126,7 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
   }
 
   get isOpen(): boolean {
-    return capture.isOpen
+    return capture.isRecording
   }
 
   /** Whether a recording wants more of it. */
@@ -217,7 +217,7 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
 
   unplug(): void {
     if (!this.isPluggedIn) return
-    capture.breakOff(() => this.#breakOff('microphone'))
+    if (capture.isOpen) capture.breakOff(() => this.#breakOff('microphone'))
     this.isPluggedIn = false
   }
 
