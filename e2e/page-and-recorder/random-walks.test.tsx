@@ -49,9 +49,9 @@ const ALL = { ...PRESSES, ...SPEECH, ...PAUSES, ...TROUBLES }
 /** What happens while the app stands still is a list of its own. */
 type Step = string | string[]
 
-const oneOf = (...kinds: Steps[]) => fc.oneof(...kinds.map((steps) => fc.constantFrom(...Object.keys(steps))))
-const standstill = fc.array(oneOf(PRESSES, SPEECH, PAUSES, PAUSES, TROUBLES), { minLength: 1, maxLength: 6, size: 'max' })
-const step = fc.oneof({ arbitrary: oneOf(PRESSES, SPEECH, PAUSES, PAUSES, TROUBLES), weight: 12 }, { arbitrary: standstill, weight: 1 })
+const event = fc.oneof(...[PRESSES, SPEECH, PAUSES, PAUSES, TROUBLES].map((steps) => fc.constantFrom(...Object.keys(steps))))
+const standstill = fc.array(event, { minLength: 1, maxLength: 6, size: 'max' })
+const step = fc.oneof({ arbitrary: event, weight: 12 }, { arbitrary: standstill, weight: 1 })
 const steps = fc.array(step, { maxLength: 40, size: 'max' })
 
 /** Somebody at the computer, who knows what each sentence was for. */
