@@ -34,6 +34,12 @@ export async function salvageAudio(folder: string): Promise<AudioMetadata | unde
   }
 }
 
+/** Cuts off all but so many frames of a session's finished sound. Its journal, too, then tells of no more. */
+export async function shortenAudio(folder: string, frames: number): Promise<AudioMetadata | undefined> {
+  for (const name of WAV_FILES) await writeWavHeader(join(folder, name), frames)
+  return await salvageAudio(folder)
+}
+
 async function copySoundPart(journal: string, copy: FileHandle, wavFrames: number): Promise<AudioTally> {
   const [walked, kept] = [new AudioTally(), new AudioTally()]
   /** Entries without frames are kept only when sound follows them. */
