@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { TopBarCenter } from '../../../base/top-bar/top-bar-slots.tsx'
 import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
+import { finishVideoCapture } from '../../media/capture/capture-owners.ts'
 import { useMeeting } from '../../meeting-records/use-meeting.ts'
 import { useIsMeetingOpen } from '../../notes/drafts/use-is-meeting-open.ts'
 import { typeInto } from '../../notes/editing/type-ahead.ts'
@@ -40,13 +41,12 @@ function ActiveRecordingIslandController({ meetingId, title, status }: ActiveRec
     detach(navigate({ to: '/meetings/$meetingId', params: { meetingId } }), 'open the recording')
   }
 
+  function stop(): void {
+    detach(finishVideoCapture(), 'stop the video')
+    detach(runIslandStopFlow({ stopRecording, setDismissing }), 'stop the recording')
+  }
+
   return (
-    <ActiveRecordingIsland
-      title={title}
-      status={status}
-      isStopping={isStopping || isDismissing}
-      onOpen={returnToRecording}
-      onStop={() => detach(runIslandStopFlow({ stopRecording, setDismissing }), 'stop the recording')}
-    />
+    <ActiveRecordingIsland title={title} status={status} isStopping={isStopping || isDismissing} onOpen={returnToRecording} onStop={stop} />
   )
 }
