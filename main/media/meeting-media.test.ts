@@ -165,6 +165,23 @@ describe('after a minute in which the app stood still', () => {
   })
 })
 
+it.each([
+  ['back before its page ended it', -3000, 0],
+  ['ahead before the app heard of that', 0, 3000]
+])('keeps all of a video’s sound when the clock was set %s', async (_, beforeMs, afterMs) => {
+  vi.useFakeTimers()
+  const { sessionId, root } = await start({ meetingId: 'clock' })
+  for (let packets = 0; packets < 50; packets++) {
+    await vi.advanceTimersByTimeAsync(100)
+    hear()
+  }
+  vi.setSystemTime(Date.now() + beforeMs)
+  const endedAt = Date.now()
+  vi.setSystemTime(Date.now() + afterMs)
+  await call('stop', sessionId, 'user', undefined, endedAt)
+  expect(await readSession(root)).toMatchObject({ audio: { frames: 50 * 1600 } })
+})
+
 it('records a meeting, exports it once, plays it under an address of its own, and deletes it', async () => {
   setTranscriptPositionProbe((meetingId) => (meetingId === 'a/b' ? 1234 : undefined))
   const folder = await call<string>('choose-output-directory')
