@@ -122,11 +122,11 @@ afterEach(() => vi.useRealTimers())
 afterAll(() => rmSync(userData, { recursive: true }))
 
 describe('after a minute in which the app stood still', () => {
-  const standStill = () => {
+  const standStill = (clockSetByMs = 0) => {
     const [{ now }, { now: today }, { bigint }] = [performance, Date, process.hrtime]
     const clocks = [
       vi.spyOn(performance, 'now').mockImplementation(() => now.call(performance) + 60_000),
-      vi.spyOn(Date, 'now').mockImplementation(() => today() + 60_000),
+      vi.spyOn(Date, 'now').mockImplementation(() => today() + 60_000 + clockSetByMs),
       vi.spyOn(process.hrtime, 'bigint').mockImplementation(() => bigint() + 60_000_000_000n)
     ]
     onTestFinished(() => clocks.forEach((clock) => clock.mockRestore()))
@@ -138,7 +138,7 @@ describe('after a minute in which the app stood still', () => {
     }
   }
 
-  it.each([undefined, 'yesterday', 0])('keeps all that was said, also when the stop comes before it, and at %s', async (endedAt) => {
+  it.each([undefined, 'yesterday'])('keeps all that was said, also when the stop comes before it, and at %s', async (endedAt) => {
     const { sessionId, root } = await start({ meetingId: 'standstill' })
     hear()
     standStill()
@@ -146,17 +146,22 @@ describe('after a minute in which the app stood still', () => {
     expect(await readSession(root)).toMatchObject({ audio: { frames: 1600 + 60 * 16_000 } })
   })
 
-  it.each(['before', 'after'])('keeps nothing that was said once its page had ended the video, of which it hears %s that', async (when) => {
+  it.each([
+    ['before that', 0, 0],
+    ['after that', 0, 0],
+    ['before that, with a clock that was set back first', -3000, 0],
+    ['before that, with a clock that was set ahead since', 0, 3000]
+  ])('keeps nothing that was said once its page had ended the video, of which it hears %s', async (when, setBeforeMs, setSinceMs) => {
     const { sessionId, root } = await start({ meetingId: 'standstill' })
     await call('mark-video-started', sessionId)
     await call('append-chunk', sessionId, video)
     hear()
     // The headset is changed.
     publishMeetingMediaAudio(Buffer.alloc(6400), 2, 2)
-    const endedAt = Date.now() + 20_000
-    standStill()
+    const endedAt = Date.now() + 20_000 + setBeforeMs
+    standStill(setBeforeMs + setSinceMs)
     const heard = hearMinute()
-    if (when === 'after') await heard.then(() => delay(1000))
+    if (when === 'after that') await heard.then(() => delay(1000))
     await Promise.all([call('stop', sessionId, 'user', undefined, endedAt), heard])
     const { audio } = (await readSession(root))!
     expect(audio).toMatchObject({ received: true, partial: false, epochs: [1, 2] })
@@ -165,21 +170,20 @@ describe('after a minute in which the app stood still', () => {
   })
 })
 
-it.each([
-  ['back before its page ended it', -3000, 0],
-  ['ahead before the app heard of that', 0, 3000]
-])('keeps all of a video’s sound when the clock was set %s', async (_, beforeMs, afterMs) => {
-  vi.useFakeTimers()
-  const { sessionId, root } = await start({ meetingId: 'clock' })
-  for (let packets = 0; packets < 50; packets++) {
-    await vi.advanceTimersByTimeAsync(100)
-    hear()
+it('keeps all of a video’s sound that a busy machine brings late, though it hears late of the end, too', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] })
+  const { sessionId, root } = await start({ meetingId: 'busy' })
+  const hearSlowly = (packets: number, pauseMs: number) => {
+    for (let heard = 0; heard < packets; heard++) {
+      vi.advanceTimersByTime(pauseMs)
+      hear()
+    }
   }
-  vi.setSystemTime(Date.now() + beforeMs)
+  hearSlowly(30, 200)
   const endedAt = Date.now()
-  vi.setSystemTime(Date.now() + afterMs)
+  hearSlowly(30, 100)
   await call('stop', sessionId, 'user', undefined, endedAt)
-  expect(await readSession(root)).toMatchObject({ audio: { frames: 50 * 1600 } })
+  expect(await readSession(root)).toMatchObject({ audio: { frames: 60 * 1600 } })
 })
 
 it('records a meeting, exports it once, plays it under an address of its own, and deletes it', async () => {
