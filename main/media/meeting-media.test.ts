@@ -168,6 +168,19 @@ describe('after a minute in which the app stood still', () => {
     await call('export-playback', sessionId)
     for (const name of ['microphone', 'system']) expect(Math.round((await watch(join(root, `processed/${name}.m4a`))).sound)).toBe(21)
   })
+
+  it('keeps all of the sound when a full disk lets nothing be cut off', async () => {
+    const { sessionId, root } = await start({ meetingId: 'standstill' })
+    publishMeetingMediaAudio(Buffer.alloc(6400), 2, 2)
+    const endedAt = Date.now() + 20_000
+    standStill()
+    await hearMinute()
+    await failNext('appendFile', 'ENOSPC')
+    await call('stop', sessionId, 'user', undefined, endedAt)
+    expect(await readSession(root)).toMatchObject({ audio: { partial: true, frames: 1600 + 60 * 16_000 } })
+    await call('export-playback', sessionId)
+    expect(Math.round((await watch(join(root, 'processed/system.m4a'))).sound)).toBe(60)
+  })
 })
 
 it('keeps all of a video’s sound that a busy machine brings late, though it hears late of the end, too', async () => {

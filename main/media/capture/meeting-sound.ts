@@ -2,7 +2,7 @@ import { audioDurationMs } from '#packages/transcription-protocol/index.ts'
 import { subscribeMeetingMediaAudio } from '../../capture/meeting-media-audio.ts'
 import { SAMPLE_RATE } from '../../core/sound/pcm16.ts'
 import { DELAY_MS, SoundPace } from '../../transcription/sound-pace.ts'
-import { shortenAudio } from '../export/salvage-audio.ts'
+import { salvageAudio } from '../export/salvage-audio.ts'
 import type { AudioMetadata } from '../session/audio-tally.ts'
 import type { MeetingAudioStore } from '../session/audio-store.ts'
 
@@ -34,7 +34,7 @@ export class MeetingSound {
     const frames = Math.round((pace.heardUntil(endedAt + DELAY_MS) * SAMPLE_RATE) / 1000)
     const audio = await this.#store.finalize()
     if (frames >= audio.frames) return audio
-    const shortened = await shortenAudio(this.#store.folder, frames).catch(() => undefined)
+    const shortened = await salvageAudio(this.#store.folder, frames).catch(() => undefined)
     // An export puts partial sound in order.
     return shortened ? { ...shortened, partial: audio.partial } : { ...audio, partial: true }
   }
