@@ -111,7 +111,7 @@ export default function createDesktopBridge({ hostPlatform, invoke, send, on }: 
         invoke(IPC_CHANNELS.MEETING_MEDIA_MARK_VIDEO_STARTED, sessionId, diagnostics, startedAt),
       appendChunk: (sessionId, chunk) => invoke(IPC_CHANNELS.MEETING_MEDIA_APPEND_CHUNK, sessionId, chunk),
       appendVideoTimestamp: (sessionId, entry) => invoke(IPC_CHANNELS.MEETING_MEDIA_APPEND_VIDEO_TIMESTAMP, sessionId, entry),
-      stop: (sessionId, reason, diagnostic) => invoke(IPC_CHANNELS.MEETING_MEDIA_STOP, sessionId, reason, diagnostic),
+      stop: (sessionId, reason, diagnostic, endedAt) => invoke(IPC_CHANNELS.MEETING_MEDIA_STOP, sessionId, reason, diagnostic, endedAt),
       getResumableCapture: () => invoke(IPC_CHANNELS.MEETING_MEDIA_GET_RESUMABLE_CAPTURE),
       resumeCapture: (sessionId, sourceId) => invoke(IPC_CHANNELS.MEETING_MEDIA_RESUME_CAPTURE, sessionId, sourceId),
       exportPlayback: (sessionId) => invoke(IPC_CHANNELS.MEETING_MEDIA_EXPORT_PLAYBACK, sessionId),

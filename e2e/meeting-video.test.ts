@@ -10,7 +10,7 @@ import { openMeeting } from './support/planned-meeting.ts'
 import { descendants } from './support/processes.ts'
 import { eventually } from './support/running-app.ts'
 import { FilmedMeeting } from './support/video/filmed-meeting.ts'
-import { flashesAndTones } from './support/video/flashes-and-tones.ts'
+import { flashesAndTones, tonesIn } from './support/video/flashes-and-tones.ts'
 import { FlashingWindow } from './support/video/flashing-window.ts'
 
 /** A loaded machine shows a flash late or drops its frames, so each stretch has three. One may be missing, and the soonest counts. */
@@ -117,12 +117,13 @@ it('films on while the app stands still, until the Stop that is pressed meanwhil
     await window.flash(FLASHES)
     await wait(2000)
     await meeting.dockButton('Stop').click()
-    await wait(STANDSTILL_AFTER_STOP_MS)
+    await Promise.all([wait(STANDSTILL_AFTER_STOP_MS), wait(2000).then(() => window.flash(FLASHES))])
   } finally {
     process.kill(meeting.app.pid, 'SIGCONT')
   }
   expect(offsetsIn(await meeting.exported())).toEqual([IN_STEP, IN_STEP])
-  expect(await meeting.video()).toMatchObject({ partial: false })
+  const { partial, root } = (await meeting.video())!
+  expect([partial, tonesIn(join(root, 'processed/system.m4a')).length]).toEqual([false, 2 * FLASHES])
 })
 
 it('keeps in step through a reload, a lost connection and a closed window, in whose place another is filmed', async () => {

@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events'
 import { chmodSync, cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import { afterAll, afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { afterAll, afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { app } from '#native/shell/app.ts'
 import { listCaptureSources } from '#native/shell/capture/capture-sources.ts'
 import { displayCapture } from '#native/shell/capture/display-capture.ts'
@@ -26,7 +26,7 @@ import { mediaState } from './media-state.ts'
 import { getUploadableMeetingMediaRecording, setMeetingMediaUploadCheck } from './recordings/recording-use.ts'
 import { createMeetingAudioStore } from './session/audio-store.ts'
 import { readSession } from './session/session-folder.ts'
-import { encodedVideo } from './test-support/recorded-session.ts'
+import { encodedVideo, watch } from './test-support/recorded-session.ts'
 import { SHARED_FOLDER } from './test-support/temporary-folder.ts'
 import { failNext, leaveFree } from './test-support/troubled-disk.ts'
 
@@ -121,19 +121,82 @@ beforeEach(async () => {
 afterEach(() => vi.useRealTimers())
 afterAll(() => rmSync(userData, { recursive: true }))
 
-it('keeps all that was said while the app stood still, also when the stop comes before it', async () => {
-  const { sessionId, root } = await start({ meetingId: 'standstill' })
-  hear()
-  const { now } = performance
-  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now.call(performance) + 60_000)
-  onTestFinished(() => clock.mockRestore())
-  const stopped = call('stop', sessionId)
-  for (let second = 0; second < 60; second++) {
-    await delay(10)
-    publishMeetingMediaAudio(Buffer.alloc(64_000), 2, 1)
+describe('after a minute in which the app stood still', () => {
+  const standStill = (clockSetByMs = 0) => {
+    const [{ now }, { now: today }, { bigint }] = [performance, Date, process.hrtime]
+    const clocks = [
+      vi.spyOn(performance, 'now').mockImplementation(() => now.call(performance) + 60_000),
+      vi.spyOn(Date, 'now').mockImplementation(() => today() + 60_000 + clockSetByMs),
+      vi.spyOn(process.hrtime, 'bigint').mockImplementation(() => bigint() + 60_000_000_000n)
+    ]
+    onTestFinished(() => clocks.forEach((clock) => clock.mockRestore()))
   }
-  await stopped
-  expect(await readSession(root)).toMatchObject({ audio: { frames: 1600 + 60 * 16_000 } })
+  const hearMinute = async () => {
+    for (let second = 0; second < 60; second++) {
+      await delay(10)
+      publishMeetingMediaAudio(Buffer.alloc(64_000), 2, 2)
+    }
+  }
+
+  it.each([undefined, 'yesterday'])('keeps all that was said, also when the stop comes before it, and at %s', async (endedAt) => {
+    const { sessionId, root } = await start({ meetingId: 'standstill' })
+    hear()
+    standStill()
+    await Promise.all([call('stop', sessionId, 'user', undefined, endedAt), hearMinute()])
+    expect(await readSession(root)).toMatchObject({ audio: { frames: 1600 + 60 * 16_000 } })
+  })
+
+  it.each([
+    ['before that', 0, 0],
+    ['after that', 0, 0],
+    ['before that, with a clock that was set back first', -3000, 0],
+    ['before that, with a clock that was set ahead since', 0, 3000]
+  ])('keeps nothing that was said once its page had ended the video, of which it hears %s', async (when, setBeforeMs, setSinceMs) => {
+    const { sessionId, root } = await start({ meetingId: 'standstill' })
+    await call('mark-video-started', sessionId)
+    await call('append-chunk', sessionId, video)
+    hear()
+    // The headset is changed.
+    publishMeetingMediaAudio(Buffer.alloc(6400), 2, 2)
+    const endedAt = Date.now() + 20_000 + setBeforeMs
+    standStill(setBeforeMs + setSinceMs)
+    const heard = hearMinute()
+    if (when === 'after that') await heard.then(() => delay(1000))
+    await Promise.all([call('stop', sessionId, 'user', undefined, endedAt), heard])
+    const { audio } = (await readSession(root))!
+    expect(audio).toMatchObject({ received: true, partial: false, epochs: [1, 2] })
+    await call('export-playback', sessionId)
+    for (const name of ['microphone', 'system']) expect(Math.round((await watch(join(root, `processed/${name}.m4a`))).sound)).toBe(21)
+  })
+
+  it('keeps all of the sound when a full disk lets nothing be cut off', async () => {
+    const { sessionId, root } = await start({ meetingId: 'standstill' })
+    publishMeetingMediaAudio(Buffer.alloc(6400), 2, 2)
+    const endedAt = Date.now() + 20_000
+    standStill()
+    await hearMinute()
+    await failNext('appendFile', 'ENOSPC')
+    await call('stop', sessionId, 'user', undefined, endedAt)
+    expect(await readSession(root)).toMatchObject({ audio: { partial: true, frames: 1600 + 60 * 16_000 } })
+    await call('export-playback', sessionId)
+    expect(Math.round((await watch(join(root, 'processed/system.m4a'))).sound)).toBe(60)
+  })
+})
+
+it('keeps all of a video’s sound that a busy machine brings late, though it hears late of the end, too', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] })
+  const { sessionId, root } = await start({ meetingId: 'busy' })
+  const hearSlowly = (packets: number, pauseMs: number) => {
+    for (let heard = 0; heard < packets; heard++) {
+      vi.advanceTimersByTime(pauseMs)
+      hear()
+    }
+  }
+  hearSlowly(30, 200)
+  const endedAt = Date.now()
+  hearSlowly(30, 100)
+  await call('stop', sessionId, 'user', undefined, endedAt)
+  expect(await readSession(root)).toMatchObject({ audio: { frames: 60 * 1600 } })
 })
 
 it('records a meeting, exports it once, plays it under an address of its own, and deletes it', async () => {

@@ -30,7 +30,7 @@ import { chooseOutputDirectory, revealOutput } from './recordings/output-folder.
 import { exportPlayback, resolveMeetingMediaPreviewPath } from './recordings/recording-playback.ts'
 import { deleteRecordings, deleteRecordingsOfMeeting, finishDeletions, getStorageUsage } from './recordings/recording-storage.ts'
 import { listMeetingMediaSourcesForPicker } from './sources/source-items.ts'
-import { isPlainObject, isValidMeetingId, validFormat } from './value-checks.ts'
+import { isCount, isPlainObject, isValidMeetingId, validFormat } from './value-checks.ts'
 
 const START_OPTIONS = ['sourceId', 'includeAudio', 'meetingId', 'format']
 
@@ -68,9 +68,10 @@ function answerCapturing(): void {
   answerWhileOn(IPC_CHANNELS.MEETING_MEDIA_START, (options) => startCapture(sender(), checkedOptions(options)))
   answer(IPC_CHANNELS.MEETING_MEDIA_APPEND_CHUNK, appendChunk)
   answer(IPC_CHANNELS.MEETING_MEDIA_APPEND_VIDEO_TIMESTAMP, appendVideoTimestamp)
-  answer(IPC_CHANNELS.MEETING_MEDIA_STOP, (sessionId, reason = 'user', diagnostic) => {
+  answer(IPC_CHANNELS.MEETING_MEDIA_STOP, (sessionId, reason = 'user', diagnostic, endedAt) => {
     if (!STOP_REASONS.includes(reason)) throw new Error('invalid stop reason')
-    return stopSession(sessionId, reason, { recorderDiagnostic: parseRecorderDiagnostic(diagnostic) })
+    const recorderDiagnostic = parseRecorderDiagnostic(diagnostic)
+    return stopSession(sessionId, reason, { recorderDiagnostic, endedAt: isCount(endedAt) ? endedAt : undefined })
   })
   answer(IPC_CHANNELS.MEETING_MEDIA_GET_RESUMABLE_CAPTURE, () => getResumableCapture(sender()))
   answer(IPC_CHANNELS.MEETING_MEDIA_RESUME_CAPTURE, (sessionId, sourceId) => resumeCapture(sender(), sessionId, sourceId))

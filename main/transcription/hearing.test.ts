@@ -107,10 +107,15 @@ describe('when the app has stood still for 20 seconds', () => {
     next.close()
   })
 
-  it.each([0, 19_000])('drops what was said after the Stop, though %i ms were heard already', async (knownMs) => {
+  it.each([
+    ['', 0, 0],
+    [', though most was heard already', 19_000, 0],
+    [', though most was heard already, and the app then stood still once more', 19_000, 700]
+  ])('drops what was said after the Stop%s', async (_, knownMs, againMs) => {
     const { hearing, heardMs } = await openAfterwards()
     const stoppedAt = Date.now() - 12_000
     await eventually(() => expect(heardMs()).toBeGreaterThanOrEqual(knownMs))
+    standStill(againMs)
     await hearing.finish(stoppedAt)
     expect([Math.round(heardMs() / 1000), hearing.isListening]).toEqual([9, false])
   })

@@ -8,12 +8,10 @@ import { clearRecordingTags, setRecordingTags } from '../core/errors/error-repor
 import { messageOf } from '../core/errors/message-of.ts'
 import { log } from './provider-log.ts'
 import type { SoundLog } from './sound-log.ts'
-import { SoundPace } from './sound-pace.ts'
+import { DELAY_MS, SoundPace } from './sound-pace.ts'
 
 /** A microphone comes back without a word, and looking for it costs little. */
 const LISTEN_AGAIN_MS = 2000
-/** What is said comes up to so much later. */
-const DELAY_MS = 1000
 
 /** The capture engine, or one that plays it in a test. */
 export type CaptureEngine = EventEmitter<CaptureEventMap> & Omit<AudioCaptureEngine, keyof EventEmitter>

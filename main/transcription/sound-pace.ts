@@ -5,6 +5,19 @@ const STANDSTILL_MS = 500
 /** What was said during a standstill then comes far faster than it can be spoken. */
 const CATCH_UP_MS = 250
 const LOOK_INTERVAL_MS = 25
+/** What is said comes up to so much later. */
+export const DELAY_MS = 1000
+
+interface Standstill {
+  /** When the app went on. */
+  endedAt: number
+  /** How much was to come by then of what had been said. */
+  lateMs: number
+  /** How much had been heard before. */
+  heardMs: number
+  /** How far the clock was ahead before. */
+  clockAhead: number
+}
 
 /** How much an open microphone has brought, beside the clock. */
 export class SoundPace {
@@ -12,14 +25,11 @@ export class SoundPace {
   #heardAt = performance.now()
   /** How far the clock was ahead then. */
   #clockAhead = clockAhead()
-  /** When the app last went on after a standstill, how much had been heard before, and how much was to come. Without one, that is all. */
-  #goneOn = { at: -Infinity, heardMs: Infinity, lateMs: 0, clockAhead: 0 }
+  readonly #standstills: Standstill[] = []
 
   note(durationMs: number): void {
-    const now = performance.now()
-    if (now - this.#heardAt > STANDSTILL_MS)
-      this.#goneOn = { at: now, heardMs: this.#heardMs, lateMs: this.lateMs, clockAhead: this.#clockAhead }
-    this.#heardAt = now
+    if (this.#standsStill) this.#standstills.push(this.#standstill)
+    this.#heardAt = performance.now()
     this.#clockAhead = clockAhead()
     this.#heardMs += durationMs
   }
@@ -30,25 +40,23 @@ export class SoundPace {
 
   /** How much of what was said until now is still to come. */
   get lateMs(): number {
-    const { at, heardMs, lateMs } = this.#goneOn
-    const sinceMs = this.#heardAt - at
-    const caughtUpMs = this.#heardMs - heardMs
-    // What comes no faster than it is spoken has caught up, or the rest is lost.
-    const restMs = caughtUpMs > 2 * sinceMs ? Math.max(0, lateMs + sinceMs - caughtUpMs) : 0
-    return restMs + performance.now() - this.#heardAt
+    return this.#restMs + performance.now() - this.#heardAt
   }
 
-  /** How much it will have brought of what was said until then, in milliseconds since the epoch. */
+  /**
+   * How much it will have brought of what was said until then, in milliseconds since the epoch. That is all, unless the app has stood
+   * still since.
+   */
   heardUntil(time: number): number {
-    const { at, heardMs, lateMs } = this.#goneOn
-    const now = performance.now()
-    // On a busy machine the rest can be slow for a while.
-    const saidMs = now - at < lateMs ? heardMs + lateMs + now - at : this.#heardMs + this.lateMs
-    const before = now - this.#heardAt > STANDSTILL_MS ? { heardMs: this.#heardMs, clockAhead: this.#clockAhead } : this.#goneOn
-    // The clock can have been set forward since, or the computer has slept.
-    const setByMs = Math.max(0, clockAhead() - before.clockAhead)
-    // Whatever the clock says, what was heard before the standstill was said before.
-    return Math.max(before.heardMs, saidMs - Math.max(0, Date.now() - setByMs - time))
+    const standstills = this.#standsStill ? [...this.#standstills, this.#standstill] : this.#standstills
+    for (const { endedAt, lateMs, heardMs, clockAhead: aheadBefore } of standstills) {
+      // The clock can have been set forward since, or the computer has slept. Set before, it can make the time one that is still to come.
+      const at = Math.min(time - Math.min(aheadBefore, clockAhead()), performance.now() + DELAY_MS)
+      const sinceMs = at - (endedAt - lateMs)
+      // On a busy machine the rest comes slowly, for up to as long again. Whatever the clock says, what was heard before was said before.
+      if (sinceMs < 2 * lateMs) return heardMs + Math.max(0, sinceMs)
+    }
+    return this.#heardMs + this.lateMs
   }
 
   /** Whether that is more than usual, since the app has stood still. */
@@ -65,6 +73,25 @@ export class SoundPace {
       await nextTurn()
       for (let ms = 0; ms < CATCH_UP_MS && !isWhole(); ms += LOOK_INTERVAL_MS) await delay(LOOK_INTERVAL_MS)
     } while (!isWhole() && this.#heardMs - heardMs > 2 * CATCH_UP_MS)
+  }
+
+  get #standsStill(): boolean {
+    return performance.now() - this.#heardAt > STANDSTILL_MS
+  }
+
+  /** The one that is over when the next sound comes. */
+  get #standstill(): Standstill {
+    return { endedAt: performance.now(), lateMs: this.lateMs, heardMs: this.#heardMs, clockAhead: this.#clockAhead }
+  }
+
+  /** How much was still to come after the last standstill when the last sound was heard. */
+  get #restMs(): number {
+    const last = this.#standstills.at(-1)
+    if (!last) return 0
+    const sinceMs = this.#heardAt - last.endedAt
+    const caughtUpMs = this.#heardMs - last.heardMs
+    // What comes no faster than it is spoken has caught up, or the rest is lost.
+    return caughtUpMs > 2 * sinceMs ? Math.max(0, last.lateMs + sinceMs - caughtUpMs) : 0
   }
 }
 

@@ -179,7 +179,13 @@ interface InvokeChannels {
   'meeting-media:append-chunk': (sessionId: string, chunk: Uint8Array) => void
   'meeting-media:append-video-timestamp': (sessionId: string, entry: VideoTimestamp) => void
   /** Null when the session is not the one being captured. */
-  'meeting-media:stop': (sessionId: string, reason?: MeetingMediaStopReason, diagnostic?: RecorderDiagnostic) => CaptureResult | null
+  'meeting-media:stop': (
+    sessionId: string,
+    reason?: MeetingMediaStopReason,
+    diagnostic?: RecorderDiagnostic,
+    /** When the page has ended the video. The main process can have stood still since. */
+    endedAt?: number
+  ) => CaptureResult | null
   'meeting-media:get-resumable-capture': () => ResumableCapture | null
   'meeting-media:resume-capture': (sessionId: string, sourceId: string) => CaptureStartResult
   /** Without a session, the last recording. */

@@ -20,6 +20,8 @@ const NOT_INDEXED = 'Recording finished, but its local recovery index could not 
 interface StopOptions {
   partial?: boolean
   recorderDiagnostic?: RecorderDiagnostic
+  /** When its page has ended it, in milliseconds since the epoch. */
+  endedAt?: number
 }
 
 type CaptureStopResult = FinalizedCapture & CaptureResult
@@ -72,7 +74,7 @@ export async function stopCapture(
 async function finalizeFiles(capture: ActiveCapture, reason: MeetingMediaStopReason, options: StopOptions): Promise<CaptureStopResult> {
   const { store, identity } = capture
   const { sessionId, recordingId, createdAt, meetingId } = identity
-  const audio = await capture.sound?.finalize()
+  const audio = await capture.sound?.finalize(options.endedAt)
   if (options.recorderDiagnostic && !store.failure) {
     store.updateMetadata({ recorderError: options.recorderDiagnostic })
     await store.appendEvent({ type: 'recorder-error', ...options.recorderDiagnostic }).catch(() => {})

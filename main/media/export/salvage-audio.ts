@@ -11,20 +11,21 @@ const MOST_FRAMES_CUT = SAMPLE_RATE
 
 /**
  * Repairs the sound of a session that was not finished: the journal is kept as far as it makes sense and both WAV files cover
- * it, and their headers are made to say so. Nothing when there is nothing to save, and then no file is changed.
+ * it, and their headers are made to say so. Nothing when there is nothing to save, and then no file is changed. Of more than `mostFrames`
+ * the end is cut off.
  */
-export async function salvageAudio(folder: string): Promise<AudioMetadata | undefined> {
+export async function salvageAudio(folder: string, mostFrames = Infinity): Promise<AudioMetadata | undefined> {
   const journal = join(folder, AUDIO_JOURNAL)
   const wavs = WAV_FILES.map((name) => join(folder, name))
   const [micBytes, systemBytes] = await Promise.all(wavs.map(ownWavDataBytes))
   if (micBytes === undefined || systemBytes === undefined || (await capturedBytes(journal)) === 0) return undefined
-  const wavFrames = Math.floor(Math.min(micBytes, systemBytes) / BYTES_PER_SAMPLE)
+  const wavFrames = Math.min(mostFrames, Math.floor(Math.min(micBytes, systemBytes) / BYTES_PER_SAMPLE))
 
   const draft = `${journal}.${process.pid}-${Date.now()}.tmp`
   try {
     const tally = await withFile(draft, 'w', (file) => copySoundPart(journal, file, wavFrames))
     if (tally.frames === 0) return undefined
-    const keepsRest = Math.max(micBytes, systemBytes) / BYTES_PER_SAMPLE - tally.frames > MOST_FRAMES_CUT
+    const keepsRest = tally.frames < mostFrames && Math.max(micBytes, systemBytes) / BYTES_PER_SAMPLE - tally.frames > MOST_FRAMES_CUT
     if (keepsRest) await keepOnce(journal)
     await rename(draft, journal)
     for (const wav of wavs) await writeWavHeader(wav, tally.frames, { keepsRest })

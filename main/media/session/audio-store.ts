@@ -59,6 +59,10 @@ export class MeetingAudioStore {
     return this.#failure
   }
 
+  get folder(): string {
+    return join(this.#options.root, this.#options.relativeDirectory ?? '')
+  }
+
   /** No packet is ever dropped: it is written, or the store has failed. */
   async append(packet: MeetingMediaAudioPacket): Promise<void> {
     if (this.#finalization) throw new Error('audio store is finalized')
@@ -127,7 +131,7 @@ export class MeetingAudioStore {
   }
 
   async #open(): Promise<Record<'mic' | 'system' | 'journal', GrowingFile>> {
-    const folder = join(this.#options.root, this.#options.relativeDirectory ?? '')
+    const { folder } = this
     await makeFolder(folder)
     const opened: FileHandle[] = []
     const begin = async (name: string, start: Buffer): Promise<GrowingFile> => {

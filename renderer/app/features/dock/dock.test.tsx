@@ -2,7 +2,7 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } fr
 import { act, fireEvent, screen } from '@testing-library/react'
 import { MotionGlobalConfig } from 'motion/react'
 import { createPortal } from 'react-dom'
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import type { Meeting } from '#packages/openapi-client/operations/index.ts'
 import { answer } from '../../base/testing/fake-desktop-bridge.ts'
 import { fakeReplies, renderSignedIn } from '../../base/testing/signed-in-page.tsx'
@@ -11,6 +11,7 @@ import { useAskKiroaPanelStore } from '../chat-state/ask-kiroa-panel-store.ts'
 import { DOCK_KEEP_OPEN_PROPS } from '../dock-state/dock-keep-open.ts'
 import { useDockSlot } from '../dock-state/dock-slot-context.ts'
 import { GLOBAL_DOCK_SCOPE, useDockStore } from '../dock-state/dock-store.ts'
+import { activeRealCaptureOwners } from '../media/capture/capture-owners.ts'
 import { DEFAULT_SUMMARY_TEMPLATE_ID } from '../meeting-records/summary-view.ts'
 import { useRecordingIpcListeners } from '../recording/listening/use-recording-ipc-listeners.ts'
 import { beginPress } from '../recording/starting/presses.ts'
@@ -160,6 +161,18 @@ describe('the widget', () => {
     await go('/meetings/m1')
     screen.getByRole('img', { name: 'Recording paused' })
     expect(recorder.main.stopRecording).toHaveBeenCalledOnce()
+  })
+
+  it('films nothing more once Stop was pressed in the top bar, however long the last words take', async () => {
+    recorder.main.stopRecording.mockImplementation(never)
+    const film = { stop: vi.fn(async () => {}) }
+    activeRealCaptureOwners.add(film)
+    onTestFinished(() => void activeRealCaptureOwners.delete(film))
+    await open('/events')
+    await after(() => recorder.record('Prices'))
+    expect(film.stop).not.toHaveBeenCalled()
+    await press('Stop recording: Prices')
+    expect(film.stop).toHaveBeenCalledOnce()
   })
 
   it('takes a press on Stop for no Resume when the recording has just ended by itself', async () => {

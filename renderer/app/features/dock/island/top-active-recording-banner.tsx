@@ -2,6 +2,7 @@ import { useNavigate } from '@tanstack/react-router'
 import { useState } from 'react'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { TopBarCenter } from '../../../base/top-bar/top-bar-slots.tsx'
+import { finishVideoCapture } from '../../media/capture/capture-owners.ts'
 import { titleOrFallback } from '../../meeting-records/title-or-fallback.ts'
 import { useMeeting } from '../../meeting-records/use-meeting.ts'
 import { useIsMeetingOpen } from '../../notes/drafts/use-is-meeting-open.ts'
@@ -40,13 +41,12 @@ function ActiveRecordingIslandController({ meetingId, title, status }: ActiveRec
     detach(navigate({ to: '/meetings/$meetingId', params: { meetingId } }), 'open the recording')
   }
 
+  function stop(): void {
+    detach(finishVideoCapture(), 'stop the video')
+    detach(runIslandStopFlow({ stopRecording, setDismissing }), 'stop the recording')
+  }
+
   return (
-    <ActiveRecordingIsland
-      title={title}
-      status={status}
-      isStopping={isStopping || isDismissing}
-      onOpen={returnToRecording}
-      onStop={() => detach(runIslandStopFlow({ stopRecording, setDismissing }), 'stop the recording')}
-    />
+    <ActiveRecordingIsland title={title} status={status} isStopping={isStopping || isDismissing} onOpen={returnToRecording} onStop={stop} />
   )
 }

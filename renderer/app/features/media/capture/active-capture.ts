@@ -133,9 +133,8 @@ export class ActiveCapture {
   }
 
   /** Has the main process finalise the session. Null when it fails, is too slow, or no longer knows it. */
-  finalize(reason: MeetingMediaStopReason): Promise<CaptureResult | null> {
-    const { api } = this.#around
-    const answer = this.#recorderDiagnostic ? api.stop(this.id, reason, this.#recorderDiagnostic) : api.stop(this.id, reason)
+  finalize(reason: MeetingMediaStopReason, endedAt?: number): Promise<CaptureResult | null> {
+    const answer = this.#around.api.stop(this.id, reason, this.#recorderDiagnostic, endedAt)
     return withFallback(answer, () => null).catch(() => null)
   }
 

@@ -101,8 +101,8 @@ describe('a start', () => {
     fake.recorders[1]!.deliver('one')
     const diagnostic = expect.objectContaining({ name: 'EncodingError', trackReadyState: 'live' })
     expect(fake.api.stop.mock.calls).toEqual([
-      ['s1', 'start-error', diagnostic],
-      ['s2', 'recorder-error', diagnostic]
+      ['s1', 'start-error', diagnostic, undefined],
+      ['s2', 'recorder-error', diagnostic, undefined]
     ])
     expect(fake.api.markVideoStarted).toHaveBeenLastCalledWith(
       's3',
@@ -250,6 +250,15 @@ describe('a stop', () => {
     void controller.stop()
     await pass()
     expect([state().status, fake.stopReasons()]).toEqual(['stopped', ['user']])
+  })
+
+  it('says when it was, also when the main process takes the last pictures much later', async () => {
+    await record()
+    fake.api.appendChunk.mockImplementationOnce(() => new Promise((resolve) => setTimeout(resolve, 20_000)))
+    const endedAt = Date.now()
+    void controller.stop()
+    await pass(20_010)
+    expect(fake.api.stop).toHaveBeenCalledExactlyOnceWith('s1', 'user', undefined, endedAt)
   })
 
   it('gives up on a recorder that hangs, and calls the video partial', async () => {

@@ -307,11 +307,12 @@ export class MeetingMediaController {
   async #finish(ending: Ending): Promise<FinishedCapture | null> {
     const { session, reason } = ending
     const reported = new Promise<void>((resolve) => (ending.onReport = resolve))
+    const endedAt = Date.now()
     withdrawNoVideo()
     const cleanup = session.cleanupBrowser()
     this.#store.patch({ status: 'stopping', error: null, previewDataUrl: null })
     await cleanup
-    if (reason) ending.result = (await session.finalize(session.hasLostChunks ? 'write-error' : reason)) ?? ending.result
+    if (reason) ending.result = (await session.finalize(session.hasLostChunks ? 'write-error' : reason, endedAt)) ?? ending.result
     // After a sign-out no report comes.
     else await withFallback(reported, () => {})
     if (this.#store.lastSessionId !== session.id) return this.#afterStop('page-left')
