@@ -9,7 +9,7 @@ export class MainProcess {
   /** Resolves when it goes on, unless it does anyway. */
   standstill: Promise<void> | undefined
   #goOn = () => {}
-  /** What its timers would have done meanwhile. */
+  /** What it would have done meanwhile, mostly by its timers. */
   readonly #due = new Map<unknown, () => void>()
 
   /** Once the clock is the test's, until that is over. */
@@ -22,6 +22,12 @@ export class MainProcess {
     globalThis.setTimeout = this.#follow(setTimeout)
     globalThis.setInterval = this.#follow(setInterval)
     globalThis.clearTimeout = globalThis.clearInterval = Object.assign(clear, clearTimeout)
+  }
+
+  /** Has it do this now, or when it goes on. */
+  do(act: () => void, key: unknown = act): void {
+    if (this.standstill) this.#due.set(key, act)
+    else act()
   }
 
   standStill(): void {
@@ -42,11 +48,7 @@ export class MainProcess {
     const follow: Start = (callback, ms, ...values) => {
       const caller = new Error().stack!.split('\n')[2]!
       if (!CODE.test(caller)) return (start as Start)(callback, ms, ...values)
-      const timer = (start as Start)(() => {
-        const act = () => callback(...values)
-        if (this.standstill) this.#due.set(timer, act)
-        else act()
-      }, ms)
+      const timer = (start as Start)(() => this.do(() => callback(...values), timer), ms)
       return timer
     }
     return Object.assign(follow, start)

@@ -37,6 +37,7 @@ import { useHandOver } from '../../renderer/app/features/meetings/page/local-fir
 import { useProvisioning } from '../../renderer/app/features/meetings/page/local-first/use-provisioning.ts'
 import { evictAllLocalNoteDrafts } from '../../renderer/app/features/notes/drafts/draft-registry.ts'
 import type { LocalNoteDraft } from '../../renderer/app/features/notes/drafts/local-note-draft.ts'
+import { getLocalNoteDraftForMeetingRoute } from '../../renderer/app/features/notes/drafts/open-draft.ts'
 import { useDraftFacts } from '../../renderer/app/features/notes/drafts/use-draft-facts.ts'
 import { useMeetingRouteDraft } from '../../renderer/app/features/notes/drafts/use-meeting-route-draft.ts'
 import { useRecordingIpcListeners } from '../../renderer/app/features/recording/listening/use-recording-ipc-listeners.ts'
@@ -135,11 +136,11 @@ export class PlayedComputer {
 
   /** Its window is still empty. There is one at a time, until its `end`. */
   constructor() {
-    vi.useFakeTimers()
-    this.#mainProcess = new MainProcess()
     // The same on every run, so that a walk can be repeated.
+    vi.useFakeTimers({ now: new Date(2027, 0, 4, 10) })
     let random = 1
     vi.spyOn(Math, 'random').mockImplementation(() => (random = (random * 48_271) % 0x7fff_ffff) / 0x7fff_ffff)
+    this.#mainProcess = new MainProcess()
     microphone.repair()
     for (const level of ['log', 'info', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
     vi.spyOn(meetingDetectionService, 'start').mockImplementation(() => {})
@@ -185,7 +186,10 @@ export class PlayedComputer {
     const shell = {
       hostPlatform: 'win32',
       invoke,
-      send: (channel: string, ...values: unknown[]) => pageChannels.post(window, channel, values),
+      send: async (channel: string, ...values: unknown[]) => {
+        await this.#mainProcess.standstill
+        pageChannels.post(window, channel, values)
+      },
       on: (channel: string, listener: (...values: never[]) => void) => this.#listen(channel, listener)
     }
     vi.stubGlobal('desktopBridge', createDesktopBridge(shell as unknown as BridgeShell))
@@ -200,6 +204,11 @@ export class PlayedComputer {
   /** The address of the open page. */
   get path(): string {
     return this.#router!.state.location.pathname
+  }
+
+  /** The open note, if it began on this computer. */
+  get openDraft(): LocalNoteDraft | null {
+    return getLocalNoteDraftForMeetingRoute('acme', 'ann', this.path.split('/').at(-1)!)
   }
 
   /** What the top bar shows on the other pages. */
@@ -286,7 +295,7 @@ export class PlayedComputer {
   /** The network goes, or comes back. */
   setOnline(isOnline: boolean): void {
     this.backend = isOnline ? 'answers' : 'unreachable'
-    microphone.setGatewayThere(isOnline)
+    this.#mainProcess.do(() => microphone.setGatewayThere(isOnline))
     if (isOnline) dispatchEvent(new Event('online'))
   }
 

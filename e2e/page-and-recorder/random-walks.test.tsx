@@ -1,6 +1,7 @@
 import { screen } from '@testing-library/react'
 import fc from 'fast-check'
 import { expect, it, vi } from 'vitest'
+import type { LocalNoteDraft } from '../../renderer/app/features/notes/drafts/local-note-draft.ts'
 import { pass, PlayedComputer } from './played-computer.tsx'
 import { microphone } from './scripted-microphone.ts'
 
@@ -49,7 +50,7 @@ const ALL = { ...PRESSES, ...SPEECH, ...PAUSES, ...TROUBLES }
 type Step = string | string[]
 
 const oneOf = (...kinds: Steps[]) => fc.oneof(...kinds.map((steps) => fc.constantFrom(...Object.keys(steps))))
-const standstill = fc.array(oneOf(PRESSES, SPEECH, PAUSES), { minLength: 1, maxLength: 6, size: 'max' })
+const standstill = fc.array(oneOf(PRESSES, SPEECH, PAUSES, PAUSES, TROUBLES), { minLength: 1, maxLength: 6, size: 'max' })
 const step = fc.oneof({ arbitrary: oneOf(PRESSES, SPEECH, PAUSES, PAUSES, TROUBLES), weight: 12 }, { arbitrary: standstill, weight: 1 })
 const steps = fc.array(step, { maxLength: 40, size: 'max' })
 
@@ -62,7 +63,9 @@ class Walk {
   #page: string | undefined
   /** That of the last press, until its Stop. */
   #wanted: string | undefined
-  #noteCount = 0
+  /** Whether the microphone was there since. */
+  #hadMicrophone = false
+  readonly #notes: Record<string, LocalNoteDraft | null> = {}
   #sentenceCount = 0
   /** What was heard for each. */
   readonly #heard: Record<string, string[]> = {}
@@ -71,6 +74,7 @@ class Walk {
     for (const step of steps) {
       if (typeof step === 'string') await ALL[step]!(this)
       else {
+        await this.#plugIn()
         this.#isStandingStill = true
         await this.computer.standStill(() => this.play(step))
         this.#isStandingStill = false
@@ -84,8 +88,10 @@ class Walk {
   }
 
   async newNote(): Promise<void> {
-    this.#want(`new note ${++this.#noteCount}`)
+    const note = `new note ${Object.keys(this.#notes).length + 1}`
+    this.#want(note)
     await this.computer.pressNewNote()
+    this.#notes[note] = this.computer.openDraft
   }
 
   /** The button on the open page, if there is one. */
@@ -107,7 +113,7 @@ class Walk {
     // What is said right after a Stop may still be heard.
     if (!this.#wanted) await pass(2 * SECOND)
     // Whether this is heard is luck: the app would have closed the microphone if it didn't stand still.
-    if (this.#wanted && microphone.isOpen && !microphone.isInUse) return
+    if (this.#isStandingStill && this.#wanted && microphone.isOpen && !microphone.isInUse) return
     const text = `${++this.#sentenceCount} for ${this.#wanted ?? 'nobody'}`
     if (this.#wanted && microphone.isOpen && microphone.isPluggedIn) (this.#heard[this.#wanted] ??= []).push(text)
     microphone.say(text)
@@ -115,8 +121,13 @@ class Walk {
   }
 
   async wait(ms: number): Promise<void> {
+    if (ms > 10 * SECOND) await this.#plugIn()
+    const { isPluggedIn } = microphone
     await pass(ms)
-    if (microphone.isOpen && !this.#wanted && !this.#isStandingStill) this.faults.push('The microphone is open, though nobody wants it')
+    if (this.#isStandingStill) return
+    this.#hadMicrophone ||= microphone.isOpen && isPluggedIn
+    if (microphone.isOpen && !this.#wanted) this.faults.push('The microphone is open, though nobody wants it')
+    if (!microphone.isOpen && this.#wanted && isPluggedIn && ms >= 10 * SECOND) this.faults.push(`${this.#wanted} is not heard`)
   }
 
   /** All is well again: what is wanted is recorded, each sentence stands where it belongs, and nothing is left open. */
@@ -126,25 +137,28 @@ class Walk {
     microphone.isPluggedIn = true
     computer.setOnline(true)
     await this.wait(2 * MINUTE)
-    if (this.#wanted && !microphone.isOpen) faults.push(`${this.#wanted} is not heard, though all is well again`)
     await this.say()
     await this.stop()
     await this.wait(5 * MINUTE)
     for (const meeting of computer.openSessions) faults.push(`The session of ${meeting} is left open`)
     if (computer.waitsFor) faults.push(`Something still waits for "${computer.waitsFor}"`)
-    const describe = (meeting: string, texts: string[]) => `${meeting}: ${texts.toSorted().join(', ')}`
-    // A new note has the meeting in which its first sentence stands.
-    const nameOf = (id: string, [first]: string[]) => (id.startsWith('note') && /new note \d+$/.exec(first!)?.[0]) || id
-    const written = Object.entries(computer.transcripts).map(([id, texts]) => describe(nameOf(id, texts), texts))
-    const heard = Object.entries(this.#heard).map(([meeting, texts]) => describe(meeting, texts))
-    if (written.toSorted().join() !== heard.toSorted().join())
-      faults.push(`Written down is [${written.join('; ')}] in place of [${heard.join('; ')}]`)
+    const idOf = (meeting: string) => this.#notes[meeting]?.getSnapshot().meetingId ?? meeting
+    const list = (sentences: Record<string, string[]>) =>
+      Object.entries(sentences).map(([meeting, texts]) => `${idOf(meeting)}: ${texts.toSorted().join(', ')}`)
+    const [written, heard] = [computer.transcripts, this.#heard].map((sentences) => list(sentences).toSorted().join('; '))
+    if (written !== heard) faults.push(`Written down is [${written}] in place of [${heard}]`)
+  }
+
+  /** Notes that begin without a microphone wait for one no longer than two minutes. */
+  async #plugIn(): Promise<void> {
+    if (this.#hadMicrophone || microphone.isPluggedIn) return
+    microphone.isPluggedIn = true
+    await pass(3 * SECOND)
   }
 
   #want(meeting: string): void {
     this.#page = this.#wanted = meeting
-    // Notes that begin without a microphone wait for one no longer than two minutes.
-    microphone.isPluggedIn = true
+    this.#hadMicrophone = false
   }
 }
 
@@ -161,7 +175,7 @@ async function faultsAfter(steps: Step[]): Promise<string[]> {
 }
 
 it.each<[string, Step[]]>([
-  ['a microphone was away for minutes, in notes begun offline', ['offline', 'take notes of A', 'unplug', '2 min', '2 min']],
+  ['a microphone was away for minutes, in notes begun offline', ['offline', 'take notes of A', '3 s', 'unplug', '2 min', '2 min']],
   ['Stop was pressed while the app stood still', ['take notes of A', ['stop', 'say']]],
   ['the app stood still again right after a Stop', ['take notes of A', ['stop'], ['say', 'take notes of B', 'say']]],
   ['a meeting began and ended while the app stood still', ['take notes of A', ['take notes of B', 'say', 'stop']]],
@@ -176,7 +190,17 @@ it.each<[string, Step[]]>([
     'a new note gave way at once to the meeting that was stopped before it',
     [['take notes of A'], ['0.2 s'], 'stop', 'new note', 'take notes of A']
   ],
-  ['a meeting was stopped and pressed again just as it began', [['take notes of A'], ['new note', 'take notes of A']]]
+  ['a new note gave way to a meeting just as it began', ['take notes of A', ['0.2 s'], 'stop', 'new note', 'take notes of B']],
+  ['a meeting was stopped and pressed again just as it began', [['take notes of A'], ['new note', 'take notes of A']]],
+  [
+    'a microphone was unplugged while the app stood still, in notes begun offline',
+    ['offline', 'take notes of A', ['say', 'unplug', '10 s']]
+  ],
+  ['a new note lost its microphone before the app heard of it', ['take notes of A', ['new note', 'offline', 'say', 'unplug']]],
+  [
+    'a new note was stopped and started again while its meeting was made after an outage',
+    ['offline', 'slow new meeting', 'new note', 'online', '0.2 s', 'stop', 'start']
+  ]
 ])('has each sentence in its own meeting after %s', async (_, steps) => {
   expect(await faultsAfter(steps)).toEqual([])
 })

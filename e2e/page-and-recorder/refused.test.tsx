@@ -40,6 +40,23 @@ it.each([
   }
 )
 
+it('reports the refusal of a new note that is started again while the main process has its meeting made', async () => {
+  computer.setOnline(false)
+  await computer.pressNewNote()
+  mic.say('Hello')
+  await pass(5 * SECOND)
+  await computer.press('stop')
+  computer.delays.set('_create_adhoc', 5 * SECOND)
+  computer.refusals.set('_create_adhoc', [400, 'REFUSED'])
+  const { length } = computer.requests
+  computer.setOnline(true)
+  await pass(2 * SECOND)
+  await computer.pressStartMeeting()
+  expect([mic.isOpen, computer.requests.slice(length)]).toEqual([true, ['_create_adhoc']])
+  await pass(5 * SECOND)
+  expect([mic.isOpen, computer.notices]).toEqual([false, [expect.stringContaining('Failed to start')]])
+})
+
 it('writes down for its own meeting alone what was said until a refusal, also when another is recorded first', async () => {
   computer.delays.set('/start', SECOND)
   computer.refusals.set('/start', [402, 'REFUSED'])

@@ -126,7 +126,7 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
   }
 
   get isOpen(): boolean {
-    return capture.isOpen
+    return capture.isRecording
   }
 
   /** Whether a recording wants more of it. */
@@ -217,9 +217,8 @@ class ScriptedMicrophone extends EventEmitter<ProviderEvents> implements Recordi
 
   unplug(): void {
     if (!this.isPluggedIn) return
-    capture.breakOff()
+    if (capture.isOpen) capture.breakOff(() => this.#breakOff('microphone'))
     this.isPluggedIn = false
-    this.#breakOff('microphone')
   }
 
   /** The gateway takes nothing more, and says so in mid-call. */

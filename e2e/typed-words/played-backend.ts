@@ -21,7 +21,7 @@ export const ORIGIN = 'http://localhost'
 const ANALYSIS_STAGE_MS = 500
 
 /** The user of the app. */
-export const USER = 'mara'
+const USER = 'mara'
 /** The titles of the meetings that are on now. The last one has a summary already. */
 export const MEETINGS = ['Oakrow', 'Kestrel', 'Birchway']
 

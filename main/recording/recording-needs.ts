@@ -227,8 +227,9 @@ export class RecordingNeeds {
     const { heard, account, isClosed } = recordings
     if (!heard || heard.writing || isClosed) return
     const isHeard = (!heard.need || isHeardMeanwhile(heard.interruption)) && heard.facts.account === account
-    if (!isHeard) heard.hearing?.close()
-    else if (!heard.hearing?.isOpen) {
+    // What was said before can be still to come, since the app has stood still.
+    if (!isHeard && heard.hearing) detach(heard.hearing.finish(), 'close the microphone')
+    if (isHeard && !heard.hearing?.isOpen) {
       heard.hearing = provider.hear(readEchoCancellationWishes(), heard.sound, heard.pressedAt)
       onHeard()
     }

@@ -7,7 +7,7 @@ interface Surroundings {
 
 /** The making of a draft's meeting and recording: one run at a time, and none after a failure unless the run itself allowed it. */
 export class DraftProvisioning {
-  /** How many retries the user has asked for. The page provisions again when it rises. */
+  /** How many retries the user has asked for. When it rises, the page provisions again or joins the run that is under way. */
   attempt = 0
   readonly #surroundings: Surroundings
   #provisioningPromise: Promise<void> | undefined
@@ -40,7 +40,7 @@ export class DraftProvisioning {
   }
 
   requestRetry(): void {
-    if (!this.#provisioningRetryable) return
+    if (!this.#provisioningRetryable && !this.isProvisioningInFlight) return
     this.#provisioningRetryable = false
     this.attempt++
     this.#surroundings.onChange()

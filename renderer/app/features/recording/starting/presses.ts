@@ -37,8 +37,7 @@ export function beginPress({ action, isUnasked, isOver = false, ...recording }: 
   // Its call may have ended since it was pressed, or somebody has stopped it.
   if (!isUnasked && !isNext(meetingId)) detach(hearAhead(recording), 'hear ahead of a recording')
   if (!isOver) useActiveRecordingStore.getState().setStarting({ meetingId, title, startedAt: Date.now(), action })
-  // It ends the recording of any other, which may just begin.
-  if (newest && !pressOn(meetingId)) newest.isOver = true
+  endOther(meetingId)
   // A start that is still under way for this meeting serves this press, too.
   newest = pressOn(meetingId) ?? { meetingId, isOver }
   newest.isOver = isOver
@@ -47,11 +46,17 @@ export function beginPress({ action, isUnasked, isOver = false, ...recording }: 
 
 export async function hearAhead(recording: WantedRecording): Promise<void> {
   untold = recording
+  endOther(recording.meetingId)
   try {
     await window.desktopBridge.recording.hearAhead({ ...recording, pressedAt: Date.now() })
   } finally {
     if (untold === recording) untold = undefined
   }
+}
+
+/** Whoever wants this meeting's recording ends that of any other, which may just begin. */
+function endOther(meetingId: string): void {
+  if (newest && !pressOn(meetingId)) newest.isOver = true
 }
 
 /** Whether the main process does not know yet that this meeting is wanted again: what it says of its end is of the time before. */

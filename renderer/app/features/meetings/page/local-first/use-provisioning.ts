@@ -37,7 +37,8 @@ export function useProvisioning(draft: LocalNoteDraft, snapshot: DraftFacts): Pr
 
   function retry(): void {
     if (isRunning) return detach(recordWhenProvisioned(draft), 'record a note after all')
-    draft.provisioning.markRetryable()
+    // The page joins a run that the main process has asked for, and tells of its failure.
+    if (!draft.provisioning.isProvisioningInFlight) draft.provisioning.markRetryable()
     pressForDraft(draft)
     typeInto(draft.draftId)
     draft.provisioning.requestRetry()
