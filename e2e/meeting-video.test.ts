@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
 import { accessibilityFaults } from './support/accessibility.ts'
 import { closeWindow } from './support/desktop.ts'
-import { floatingBounds, pointAt, xdotool } from './support/floating-windows.ts'
+import { floatingBounds, NUB, openOtherProgram, pointAt, useRealFocus, xdotool } from './support/floating-windows.ts'
 import { openMeeting } from './support/planned-meeting.ts'
 import { descendants } from './support/processes.ts'
 import { eventually } from './support/running-app.ts'
@@ -20,6 +20,9 @@ const IN_STEP = expect.toSatisfy((offsetMs: number) => offsetMs >= -60 && offset
 
 /** The page waits less for any answer of the app. */
 const STANDSTILL_AFTER_STOP_MS = 12_000
+
+/** The app gives up on them after 15 seconds. */
+const LAST_WORDS_MS = 12_000
 
 const BYTES_OF_A_PICTURE = 1280 * 720 * 1.5
 
@@ -188,6 +191,27 @@ it('films what is chosen on the nub while the window is hidden, and keeps it whe
   await meeting.startApp()
   await openMeeting(meeting.page, meeting.meetingId)
   expect(offsetsIn(await meeting.exported())).toEqual([IN_STEP])
+})
+
+it('films nothing more once Stop is pressed on the nub, however long the last words take', async () => {
+  const { app, backend, page } = meeting
+  await openFlashingWindow()
+  await meeting.record('From the nub')
+  await meeting.film(FlashingWindow.TITLE)
+  await eventually(picturesFlow)
+  await useRealFocus(page)
+  const other = await openOtherProgram()
+  onTestFinished(other.close)
+  const nub = await app.smallPage('recording-nub')
+  backend.gateway.misbehave({ now: { kind: 'late', ms: LAST_WORDS_MS } })
+  await pointAt(NUB, nub.getByRole('img', { name: 'Recording live' }))
+  await pointAt(NUB, nub.getByRole('button', { name: 'Stop recording' }))
+  xdotool('click', 1)
+  await eventually(() => !isScreenCaptured())
+  const isRecording = () => page.evaluate(async () => (await window.desktopBridge.recording.getState()).isRecording)
+  expect(await isRecording()).toBe(true)
+  await eventually(async () => !(await isRecording()))
+  expect(await meeting.video()).toMatchObject({ partial: false })
 })
 
 it('lets go of the screen when the user turns video off, and when the session ends', async () => {

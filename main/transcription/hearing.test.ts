@@ -69,10 +69,11 @@ it('hears what was said while the app stood still, and leaves the open microphon
 })
 
 describe('when the app has stood still for 20 seconds', () => {
-  const openAfterwards = async () => {
-    const begin = join(mkdtempSync(join(tmpdir(), 'standstill-')), 'begin')
+  const openAfterwards = async (wasAway = false) => {
+    const [begin, away] = ['begin', 'away'].map((name) => join(mkdtempSync(join(tmpdir(), 'standstill-')), name)) as [string, string]
     const speak = 'head -c 3200 /dev/zero; sleep 0.1'
-    const opened = await open(`until [ -e ${begin} ]; do ${speak}; done; head -c 640000 /dev/zero; while :; do ${speak}; done`)
+    const breakOff = wasAway ? `if [ ! -e ${away} ]; then touch ${away}; ${speak}; exit; fi; ` : ''
+    const opened = await open(`${breakOff}until [ -e ${begin} ]; do ${speak}; done; head -c 640000 /dev/zero; while :; do ${speak}; done`)
     const { log } = opened.hearing
     await eventually(() => expect(log.lengthMs).toBeGreaterThan(300))
     const now = performance.now.bind(performance)
@@ -94,10 +95,11 @@ describe('when the app has stood still for 20 seconds', () => {
   })
 
   it.each([
-    ['', 12_000, 8000],
-    [', though some of that was heard already', 20_000, 0]
-  ])('leaves to the next one what was said since the press on its button%s', async (_, agoMs, ownMs) => {
-    const { hear, hearing, heardMs } = await openAfterwards()
+    ['', 12_000, 8000, false],
+    [', though some of that was heard already', 20_000, 0, false],
+    [', though the microphone was away just before', 19_000, 1000, true]
+  ])('leaves to the next one what was said since the press on its button%s', async (_, agoMs, ownMs, wasAway) => {
+    const { hear, hearing, heardMs } = await openAfterwards(wasAway)
     if (ownMs === 0) await hearFirst(hearing)
     const firstMs = heardMs()
     const next = hear(hearing, Date.now() - agoMs)

@@ -29,9 +29,14 @@ export class SoundPace {
 
   note(durationMs: number): void {
     if (this.#standsStill) this.#standstills.push(this.#standstill)
+    this.#heardMs += durationMs
+    this.awaitNext()
+  }
+
+  /** From now on it counts as late when nothing comes. */
+  awaitNext(): void {
     this.#heardAt = performance.now()
     this.#clockAhead = clockAhead()
-    this.#heardMs += durationMs
   }
 
   get heardMs(): number {

@@ -14,6 +14,7 @@ import { useMeetingMediaCaptureController } from './use-meeting-media-capture-co
 
 const LIVE = { kind: 'live', meetingId: 'm1', isStarting: false }
 
+const ending = signal<[{ endedMeetingId: string | null }]>()
 const autoStopped = signal<[{ meetingId: string }]>()
 const updateNubVideoState = vi.fn()
 let fake: ReturnType<typeof fakeCapture>
@@ -42,7 +43,7 @@ beforeEach(() => {
     platform: 'darwin',
     meetingMediaPoc: fake.api,
     settings: { getPermissionsStatus: async () => ({ screenCapture }) },
-    recording: { onAutoStopped: autoStopped.subscribe, updateNubVideoState }
+    recording: { onRecordingEnding: ending.subscribe, onAutoStopped: autoStopped.subscribe, updateNubVideoState }
   })
   setFlag(true)
   useRecordingStore.getState().reset()
@@ -158,6 +159,7 @@ it('goes on after a reload without asking, and asks in the next recording', asyn
 
 it.each([
   { when: 'the recording ends', reason: 'meeting-ended', end: endRecording },
+  { when: 'Stop is pressed on the nub', reason: 'meeting-ended', end: () => ending.send({ endedMeetingId: 'm1' }) },
   { when: 'the recording stops by itself', reason: 'meeting-ended', end: () => autoStopped.send({ meetingId: 'm1' }) },
   { when: 'the user switches video off', reason: 'user', end: () => setMeetingMediaCaptureEnabled(false) },
   { when: 'the feature is withdrawn', reason: 'page-left', end: () => setFlag(false) },
@@ -169,6 +171,8 @@ it.each([
   await act(() => result.current.controller.start(SOURCE.id, 'm1'))
   rerender({ kind: 'hidden' })
   act(() => autoStopped.send({ meetingId: 'm2' }))
+  // The recording goes on after the next sign-in.
+  act(() => ending.send({ endedMeetingId: null }))
   await nubShows({ status: 'recording' })
 
   act(end)

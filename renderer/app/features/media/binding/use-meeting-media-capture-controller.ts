@@ -55,12 +55,20 @@ export function useMeetingMediaCaptureController(widget: WidgetState): VideoCapt
 
   useVideoEndNotice(controller, recording, hasVideo)
   const { sourcePromptPending, ...prompt } = useSourcePrompt({ controller, recording, isAvailable, isEnabled, isBusy, hasVideo })
-  const onAutoStopped = useEffectEvent((event: { meetingId?: string | null }) => {
-    if (!meetingId || event.meetingId !== meetingId) return
+  const onRecordingOver = useEffectEvent((endedMeetingId: string | null) => {
+    if (!meetingId || endedMeetingId !== meetingId) return
     prompt.cancelPendingCapture()
     controller.stop('meeting-ended').catch(ignore)
   })
-  useEffect(() => window.desktopBridge.recording.onAutoStopped((event) => onAutoStopped(event)), [])
+  useEffect(() => {
+    const { recording } = window.desktopBridge
+    // Its last words can take seconds, and only after them the page hears that it stopped by itself.
+    const cleanUps = [
+      recording.onRecordingEnding((event) => onRecordingOver(event.endedMeetingId)),
+      recording.onAutoStopped((event) => onRecordingOver(event.meetingId))
+    ]
+    return () => cleanUps.forEach((cleanUp) => cleanUp())
+  }, [])
 
   useEncoderWarmup(controller, isAvailable && isEnabled && recording.isIdle)
   const isShown = isAvailable && !recording.isStarting && (isBusy || recording.isOnPage)
