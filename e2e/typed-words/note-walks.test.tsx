@@ -79,15 +79,13 @@ it.skipIf(process.env.KIROA_WALKS).each<[string, Step[]]>([
 })
 
 it.each(numbers)('leaves each word where it belongs on day %i', async (number) => {
-  let faults: string[] = []
+  let kind: string | undefined
   const property = fc.asyncProperty(fc.noBias(steps), async (taken) => {
-    const found = await walk(taken, number)
+    const faults = await walk(taken, number)
+    kind ??= faults[0] && kindOf(faults[0])
     // A shorter day has to end with the same fault, not with any.
-    const isSame = faults.length === 0 || found.some((fault) => kindOf(fault) === kindOf(faults[0]!))
-    if (isSame && found.length > 0) faults = found
-    return found.length === 0 || !isSame
+    const isSame = faults.some((fault) => kindOf(fault) === kind)
+    expect(isSame ? faults : []).toEqual([])
   })
-  const { counterexample } = await fc.check(property, { seed: number, numRuns: 1, endOnFailure: numbers.length > 1 })
-  const wayThere = counterexample?.[0].map((step: Step) => `\n  ${fc.stringify(step)}`).join('')
-  expect(faults, `After these steps:${wayThere}\n`).toEqual([])
+  await fc.assert(property, { seed: number, numRuns: 1, endOnFailure: numbers.length > 1 })
 })
