@@ -181,6 +181,8 @@ class Day {
     await this.#goTo('/events')
     await computer.pass(60_000)
     this.faults.push(...this.#words.leftOnDevice())
+    // Until then a new note's page shows the summary that it has asked for, also if a crash came before the backend heard of that.
+    await computer.pass(15 * MINUTE_MS)
     for (const meetingId of this.#words.meetingIds) {
       await this.#goTo(`/meetings/${meetingId}`)
       await computer.pass(4000)
