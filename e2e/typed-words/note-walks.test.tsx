@@ -64,6 +64,16 @@ it.skipIf(process.env.KIROA_WALKS).each<[string, Step[]]>([
     ]
   ],
   [
+    'words for a new note that has become one when it is opened again',
+    [
+      ['new note', 0, 3000],
+      ['an unknown block comes', 0, 300],
+      ['open', 0, 3000],
+      ['open a recent one', 1, 0],
+      ['type', 1, 30]
+    ]
+  ],
+  [
     'words that reach such a note after its page',
     [
       ['no network', 0, 3000],
