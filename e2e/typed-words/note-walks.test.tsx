@@ -74,6 +74,19 @@ it.skipIf(process.env.KIROA_WALKS).each<[string, Step[]]>([
     ]
   ],
   [
+    'words for a new note whose summary is awaited',
+    [
+      ['new note', 0, 3000],
+      ['type', 1, 1000],
+      ['stop', 0, 1000],
+      ['slow network', 0, 0],
+      ['ask for a summary', 0, 300],
+      ['read the notes', 0, 300],
+      ['type', 1, 300],
+      ['quit', 0, 100]
+    ]
+  ],
+  [
     'words that reach such a note after its page',
     [
       ['no network', 0, 3000],

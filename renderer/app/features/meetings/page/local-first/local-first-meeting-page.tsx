@@ -102,7 +102,9 @@ export function LocalFirstMeetingPage({ draft }: { draft: LocalNoteDraft }) {
       }
       controls={
         <>
-          {tab.tabs.length > 1 && <MeetingContentSwitcher noteOf={draft.draftId} tabs={tab.tabs} value={tab.value} onChange={tab.choose} />}
+          {tab.tabs.length > 1 && (
+            <MeetingContentSwitcher noteOf={meetingId ?? draft.draftId} tabs={tab.tabs} value={tab.value} onChange={tab.choose} />
+          )}
           {record ? (
             <EditableMeetingAssociationsList meeting={record} relatedRecords={record.related_records} onTitleSave={saveTitle} />
           ) : (
