@@ -18,6 +18,8 @@ export interface Visit {
   isWriter?: boolean
   /** They have put the caret where they want to write. */
   hasChosenPlace?: boolean
+  /** They write, and have turned to nothing else since. */
+  hasKeyboard?: boolean
 }
 
 interface Word {
