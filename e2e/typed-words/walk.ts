@@ -223,10 +223,11 @@ class Day {
     if (this.#visit && this.#words.hasWriter(this.#visit)) return
     await this.#computer.pass(300)
     const key = [' ', 'Enter', 'Backspace'][which]!
-    const note = shownNote()
-    const before = note?.editor.state.doc
+    // The key can lead to another page.
+    const editor = shownNote()?.editor
+    const before = editor?.state.doc
     pressKey(key)
-    if (note && note.editor.state.doc !== before) this.#words.changeAsReader(key)
+    if (editor?.state.doc !== before) this.#words.changeAsReader(key)
   }
 
   /** Opens a note for somebody who doesn't wait for it with writing. */
