@@ -96,7 +96,11 @@ class Day {
     Escape: () => pressKey('Escape'),
     'click outside': () => press(document.querySelector('main')),
 
-    'read the notes': (which) => this.#read(which, () => press(find('button', 'Notes'))),
+    'read the notes': (which) =>
+      this.#read(which, () => {
+        // It leads on to writing there.
+        if (press(find('button', 'Notes')) && this.#visit) this.#visit.hasKeyboard = true
+      }),
     'read the summary': (which) => this.#read(which, () => press(find('button', 'Summary'))),
     'ask and read on': (which) =>
       this.#read(which, async () => {
@@ -235,7 +239,7 @@ class Day {
     const ways = ['open', 'new note', 'open a recent one'] as const
     await this.take([ways[which]!, Math.floor(3 * Math.random()), 3])
     // Its page can be there at once, with something else to read.
-    if (this.#visit) this.#visit.hasKeyboard = !find('main h1', /./)
+    if (this.#visit) this.#visit.hasKeyboard = !document.querySelector('main h1')
   }
 
   #clickInto(which: number): void {
