@@ -10,6 +10,8 @@ const ACCESS_DENIED = 4403
 export class NoteRooms {
   /** They serve their visitors, drop what those write, or close with a code. */
   conduct: 'serve' | 'read-only' | typeof AUTH_EXPIRED | typeof ACCESS_DENIED = 'serve'
+  /** They have done otherwise than to serve. */
+  hasRefused = false
   /** The notes that the page has changed, by their ids. */
   readonly changedNotes = new Set<string>()
   readonly #backend: BackendParts
@@ -44,6 +46,7 @@ export class NoteRooms {
 
   turn(conduct: NoteRooms['conduct']): void {
     this.conduct = conduct
+    this.hasRefused ||= conduct !== 'serve'
     if (typeof conduct === 'number') for (const visitor of this.#roomsOfVisitors.keys()) visitor.close(conduct)
   }
 

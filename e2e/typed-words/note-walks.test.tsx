@@ -64,6 +64,29 @@ it.skipIf(process.env.KIROA_WALKS).each<[string, Step[]]>([
     ]
   ],
   [
+    'words for a new note that has become one when it is opened again',
+    [
+      ['new note', 0, 3000],
+      ['an unknown block comes', 0, 300],
+      ['open', 0, 3000],
+      ['open a recent one', 1, 0],
+      ['type', 1, 30]
+    ]
+  ],
+  [
+    'words for a new note whose summary is awaited',
+    [
+      ['new note', 0, 3000],
+      ['type', 1, 1000],
+      ['stop', 0, 1000],
+      ['slow network', 0, 0],
+      ['ask for a summary', 0, 300],
+      ['read the notes', 0, 300],
+      ['type', 1, 300],
+      ['quit', 0, 100]
+    ]
+  ],
+  [
     'words that reach such a note after its page',
     [
       ['no network', 0, 3000],
@@ -79,15 +102,13 @@ it.skipIf(process.env.KIROA_WALKS).each<[string, Step[]]>([
 })
 
 it.each(numbers)('leaves each word where it belongs on day %i', async (number) => {
-  let faults: string[] = []
+  let kind: string | undefined
   const property = fc.asyncProperty(fc.noBias(steps), async (taken) => {
-    const found = await walk(taken, number)
+    const faults = await walk(taken, number)
+    kind ??= faults[0] && kindOf(faults[0])
     // A shorter day has to end with the same fault, not with any.
-    const isSame = faults.length === 0 || found.some((fault) => kindOf(fault) === kindOf(faults[0]!))
-    if (isSame && found.length > 0) faults = found
-    return found.length === 0 || !isSame
+    const isSame = faults.some((fault) => kindOf(fault) === kind)
+    expect(isSame ? faults : []).toEqual([])
   })
-  const { counterexample } = await fc.check(property, { seed: number, numRuns: 1, endOnFailure: numbers.length > 1 })
-  const wayThere = counterexample?.[0].map((step: Step) => `\n  ${fc.stringify(step)}`).join('')
-  expect(faults, `After these steps:${wayThere}\n`).toEqual([])
+  await fc.assert(property, { seed: number, numRuns: 1, endOnFailure: numbers.length > 1 })
 })

@@ -18,6 +18,8 @@ export interface Visit {
   isWriter?: boolean
   /** They have put the caret where they want to write. */
   hasChosenPlace?: boolean
+  /** They write, and have turned to nothing else since. */
+  hasKeyboard?: boolean
 }
 
 interface Word {
@@ -120,17 +122,19 @@ export class WhoseWords {
 
   /** All that is wrong once every word has had the time to arrive. */
   faults(): string[] {
-    return [...this.#misplacedWords(), ...this.#lostLines(), ...this.#joinedLines(), ...this.#leftOnDevice(), ...this.#readersEdits()]
+    return [...this.#misplacedWords(), ...this.#lostLines(), ...this.#joinedLines(), ...this.leftOnDevice(), ...this.#readersEdits()]
   }
 
   get #drafts(): LocalNoteDraftRecord[] {
     return [...this.#computer.mainProcess.drafts.values()]
   }
 
-  /** The meetings in whose notes a text stands, once for each time. */
-  #placesOf(text: string): string[] {
-    return this.meetingIds.flatMap((id) => {
-      const parts = this.#computer.backend.notesOf(id).toJSON().split(text)
+  /** The meetings in whose notes a text stands, or in whose summaries, which quote the notes. Once for each time. */
+  #placesOf(text: string, isInSummary = false): string[] {
+    const { backend } = this.#computer
+    return backend.meetingIds.flatMap((id) => {
+      const notes = backend.notesOf(id).toJSON()
+      const parts = (isInSummary ? notes + backend.summaryOf(id) : notes).split(text)
       return Array<string>(parts.length - 1).fill(id)
     })
   }
@@ -138,11 +142,10 @@ export class WhoseWords {
   #misplacedWords(): string[] {
     return this.#words.flatMap(({ text, visit, mayBeGone, isInSummary }) => {
       const meetingId = this.meetingOf(visit)
-      const places = this.#placesOf(text)
-      const isInPlace = places.join() === meetingId || (isInSummary && this.#computer.backend.summaryOf(meetingId).includes(text))
+      const places = this.#placesOf(text, isInSummary)
       // What the app can't write into a note, it keeps.
       const isKept = this.isReadOnly(meetingId) && this.#drafts.some((draft) => atob(draft.yjsStateBase64).includes(text))
-      if (isInPlace || ((mayBeGone || isKept) && places.length === 0)) return []
+      if (places.join() === meetingId || ((mayBeGone || isKept) && places.length === 0)) return []
       return `${['lost', 'misplaced'][places.length] ?? 'twice'}: ${text}`
     })
   }
@@ -164,7 +167,7 @@ export class WhoseWords {
     return lines.filter((line) => THEIR_LINE.test(line) && OWN_WORD.test(line)).map((line) => `in a colleague’s line: ${line}`)
   }
 
-  #leftOnDevice(): string[] {
+  leftOnDevice(): string[] {
     const left = this.#drafts.filter(({ draftId, syncedAt, yjsStateBase64 }) => {
       const words = this.#words.filter(({ text }) => atob(yjsStateBase64).includes(text))
       const isKept = words.length > 0 && words.every(({ visit }) => this.isReadOnly(this.meetingOf(visit)))

@@ -36,7 +36,8 @@ export function routePatternFor(path: string): string {
 
 // All ways to a note lead through here, and whoever has taken one may type before the page has changed.
 router.subscribe('onBeforeNavigate', ({ toLocation, pathChanged }) => {
-  if (!pathChanged) return
+  // Whoever turns back on the way to a page leaves that, though the one that is shown stays.
+  if (!pathChanged && toLocation.pathname === router.state.location.pathname) return
   const meetingId = parseMeetingIdFromPathname(toLocation.pathname)
   const noteOf = meetingId && (draftIdOfRoute(meetingId) ?? meetingId)
   // A new note keeps its page when it gets its meeting's address.

@@ -2,7 +2,7 @@ import { flushSync } from 'react-dom'
 import { translate } from '#packages/i18n/index.ts'
 import { SegmentedControl } from '#packages/ui/index.ts'
 import { DOCK_KEEP_OPEN_PROPS } from '../../dock-state/dock-keep-open.ts'
-import { typeInto } from '../../notes/editing/type-ahead.ts'
+import { goOnIn, typeInto } from '../../notes/editing/type-ahead.ts'
 import { MEETING_CONTENT_SEGMENTS } from './meeting-tabs.ts'
 
 interface MeetingContentSwitcherProps<Key extends string> {
@@ -30,10 +30,14 @@ export function MeetingContentSwitcher<Key extends string>({
       variant="outlined"
       segments={tabs.map(({ key, label }) => ({ value: key, label }))}
       value={value}
-      onChange={(key, { detail }) => {
+      onChange={(key, { detail, currentTarget }) => {
         flushSync(() => onChange(key as Key))
         // A press on "Notes" with the pointer leads on to writing there. The keyboard stays among the tabs.
-        if (key === 'notes' && detail > 0) typeInto(noteOf)
+        if (key !== 'notes' || detail === 0) return
+        // A summary that is awaited can have kept its place.
+        const areNotesShown = currentTarget.getAttribute('aria-pressed') === 'true'
+        if (areNotesShown) typeInto(noteOf)
+        else goOnIn(noteOf)
       }}
     />
   )

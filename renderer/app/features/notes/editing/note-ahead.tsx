@@ -6,9 +6,9 @@ import { offerPlace } from './type-ahead.ts'
  * Shows the words for a note that is still on its way, or lets itself only be read, right below whatever stands in its place meanwhile. They
  * replace its grey bars.
  */
-export function NoteAhead({ noteOf, children }: { noteOf: string; children: ReactNode }) {
+export function NoteAhead({ noteOf, children }: { noteOf: string | null; children: ReactNode }) {
   const place = useRef<HTMLDivElement>(null)
-  useLayoutEffect(() => offerPlace(noteOf, place.current!), [noteOf])
+  useLayoutEffect(() => (noteOf === null ? undefined : offerPlace(noteOf, place.current!)), [noteOf])
   return (
     <div
       className={cn(

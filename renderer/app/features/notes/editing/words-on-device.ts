@@ -28,9 +28,12 @@ export async function loadWordsOnDevice(key: LocalNoteDraftKey): Promise<KeptWor
 }
 
 /** Keeps what is typed for a meeting's note on the device, among the drafts, until the note has come and has it. */
-export function useWordsOnDevice(meetingId: string): void {
+export function useWordsOnDevice(meetingId: string | null): void {
   const { id: ownerId, organization_id: orgId } = useCurrentUser()
-  useEffect(() => keepOnDevice(wordsOnDeviceKey(orgId, ownerId, meetingId), meetingId), [orgId, ownerId, meetingId])
+  useEffect(
+    () => (meetingId === null ? undefined : keepOnDevice(wordsOnDeviceKey(orgId, ownerId, meetingId), meetingId)),
+    [orgId, ownerId, meetingId]
+  )
 }
 
 /** Keeps what is typed for a calendar event on the device while its meeting is being made, and until the page of that does. */

@@ -11,6 +11,8 @@ import type { LocalNoteDraft } from '../../../notes/drafts/local-note-draft.ts'
 import { useDraftFacts } from '../../../notes/drafts/use-draft-facts.ts'
 import { useLocalNoteDraftLifecycle } from '../../../notes/drafts/use-local-note-draft-lifecycle.ts'
 import { LocalFirstNoteEditor } from '../../../notes/editing/local-first-note-editor.tsx'
+import { NoteAhead } from '../../../notes/editing/note-ahead.tsx'
+import { useWordsOnDevice } from '../../../notes/editing/words-on-device.ts'
 import { hasCompletedSummaryGeneration } from '../../../recording/summaries/summary-progress.ts'
 import { ActionsDropdown } from '../../actions/actions-dropdown.tsx'
 import { EditableMeetingAssociationsList } from '../../context/editable-meeting-associations-list.tsx'
@@ -46,6 +48,7 @@ export function LocalFirstMeetingPage({ draft }: { draft: LocalNoteDraft }) {
   useLocalNoteDraftLifecycle(draft)
   const provisioning = useProvisioning(draft, snapshot)
   useHandOver(draft, meetingId)
+  useWordsOnDevice(meetingId)
 
   const { meeting, record, refetch } = useFollowedMeeting(meetingId, { freshlyCreated: meetingId !== null })
   const noteId = noteIdOf(record)
@@ -99,7 +102,9 @@ export function LocalFirstMeetingPage({ draft }: { draft: LocalNoteDraft }) {
       }
       controls={
         <>
-          {tab.tabs.length > 1 && <MeetingContentSwitcher noteOf={draft.draftId} tabs={tab.tabs} value={tab.value} onChange={tab.choose} />}
+          {tab.tabs.length > 1 && (
+            <MeetingContentSwitcher noteOf={meetingId ?? draft.draftId} tabs={tab.tabs} value={tab.value} onChange={tab.choose} />
+          )}
           {record ? (
             <EditableMeetingAssociationsList meeting={record} relatedRecords={record.related_records} onTitleSave={saveTitle} />
           ) : (
@@ -128,7 +133,10 @@ export function LocalFirstMeetingPage({ draft }: { draft: LocalNoteDraft }) {
         </MeetingTabContent>
       )}
       <MeetingTabContent isActive={tab.value === 'notes'} {...tab.notesArea}>
-        {isEditable && <LocalFirstNoteEditor draft={draft} noteId={noteId} isActive={tab.value === 'notes'} />}
+        {/* What a colleague has added can make the note read-only here. */}
+        <NoteAhead noteOf={tab.value === 'notes' ? meetingId : null}>
+          {isEditable && <LocalFirstNoteEditor draft={draft} noteId={noteId} isActive={tab.value === 'notes'} />}
+        </NoteAhead>
         {snapshot.hydrationFailed && <RestoreFailedNotice onRetry={() => detach(draft.retryHydration(), 'restore a note')} />}
       </MeetingTabContent>
     </MeetingDetailShell>
