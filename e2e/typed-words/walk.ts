@@ -30,7 +30,8 @@ export type Step = [what: What, which: number, pauseMs: number]
 
 const MINUTE_MS = 60_000
 const KINDS = Object.entries(SHARES).flatMap(([what, share]) => Array<What>(share).fill(what as What))
-const PAUSES = [0, 3, 10, 30, 100, 300, 1000, 3000, 8000, 20_000]
+/** The quickest hand leaves the page a moment between two presses. */
+const PAUSES = [1, 3, 10, 30, 100, 300, 1000, 3000, 8000, 20_000]
 
 /** All that can happen on a day, in any order. */
 export const steps: fc.Arbitrary<Step[]> = fc.array(
