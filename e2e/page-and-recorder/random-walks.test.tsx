@@ -31,7 +31,11 @@ const PAUSES: Steps = {
   '3 s': (walk) => walk.wait(3 * SECOND),
   '10 s': (walk) => walk.wait(10 * SECOND),
   '40 s': (walk) => walk.wait(40 * SECOND),
-  '2 min': (walk) => walk.wait(2 * MINUTE)
+  // A recording without a word ends after a quarter of an hour.
+  '2 min': async (walk) => {
+    await walk.say()
+    await walk.wait(2 * MINUTE)
+  }
 }
 const TROUBLES: Steps = {
   offline: ({ computer }) => computer.setOnline(false),
@@ -127,7 +131,8 @@ class Walk {
     if (this.#isStandingStill) return
     this.#hadMicrophone ||= microphone.isOpen && isPluggedIn
     if (microphone.isOpen && !this.#wanted) this.faults.push('The microphone is open, though nobody wants it')
-    if (!microphone.isOpen && this.#wanted && isPluggedIn && ms >= 10 * SECOND) this.faults.push(`${this.#wanted} is not heard`)
+    // One that has failed just as it began is tried again after a quarter of a minute.
+    if (!microphone.isOpen && this.#wanted && isPluggedIn && ms > 15 * SECOND) this.faults.push(`${this.#wanted} is not heard`)
   }
 
   /** All is well again: what is wanted is recorded, each sentence stands where it belongs, and nothing is left open. */

@@ -45,8 +45,9 @@ class ScriptedLog {
 
   add({ chunk }: { chunk: Buffer }): void {
     const sentence = sentenceIn(chunk)
-    if (sentence) this.sentences.push(sentence)
-    else this.hasSilence ||= microphone.isPluggedIn
+    if (!sentence) return void (this.hasSilence ||= microphone.isPluggedIn)
+    this.sentences.push(sentence)
+    microphone.emit('provider:audio-level', { level: 1, rmsLevel: 1, peakLevel: 1, dbLevel: 0 })
   }
 
   dropLast(durationMs: number): void {
