@@ -3,6 +3,7 @@ import type { TranscriptionGateway } from './gateway/transcription-gateway.ts'
 import type { RequestTrouble } from './http/request-trouble.ts'
 import type { InsightAgents } from './insights/insight-agents.ts'
 import type { InsightRooms } from './insights/insight-rooms.ts'
+import type { DeviceSessions } from './meetings/device-sessions.ts'
 import type { MeetingAnalysis } from './meetings/meeting-analysis.ts'
 import type { MissingBots } from './meetings/missing-bots.ts'
 import type { NoteRooms } from './notes/note-rooms.ts'
@@ -29,6 +30,7 @@ export interface BackendParts {
   insightAgents: InsightAgents
   analysis: MeetingAnalysis
   missingBots: MissingBots
+  deviceSessions: DeviceSessions
   texts: TextsControls
   recordings: Recordings
   featureFlags: FeatureFlags

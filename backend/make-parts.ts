@@ -4,6 +4,7 @@ import { TranscriptionGateway } from './gateway/transcription-gateway.ts'
 import { RequestTrouble } from './http/request-trouble.ts'
 import { InsightAgents } from './insights/insight-agents.ts'
 import { InsightRooms } from './insights/insight-rooms.ts'
+import { DeviceSessions } from './meetings/device-sessions.ts'
 import { MeetingAnalysis } from './meetings/meeting-analysis.ts'
 import { MissingBots } from './meetings/missing-bots.ts'
 import { nameMeeting } from './meetings/name-meeting.ts'
@@ -29,21 +30,24 @@ export function makeParts(records: Records, { origin, dataFolder, analysisStageM
   const transcriptionSessions = new Secrets<{ userId: string }>(ROOM_PASS_LIFETIME_MS)
   const realtimeSessions = new Secrets<{ userId: string }>(ROOM_PASS_LIFETIME_MS)
   const insightRooms = new InsightRooms(records, realtimeSessions)
+  const insightAgents = new InsightAgents(records, (view) => insightRooms.announce(view))
+  const gateway = new TranscriptionGateway(transcriptionSessions)
   const recordings = new Recordings(records, origin, dataFolder)
   return {
     records,
     signIns: new SignIns(records),
     transcriptionSessions,
-    gateway: new TranscriptionGateway(transcriptionSessions),
+    gateway,
     realtimeSessions,
     noteRooms: new NoteRooms(records, realtimeSessions, (noteId) => {
       for (const id of records.of('note').get(noteId)?.meeting_ids ?? []) nameMeeting(records, id)
     }),
     chatRooms: new ChatRooms({ records, recordings }, realtimeSessions),
     insightRooms,
-    insightAgents: new InsightAgents(records, (view) => insightRooms.announce(view)),
+    insightAgents,
     analysis: new MeetingAnalysis(records, analysisStageMs),
     missingBots: new MissingBots(records),
+    deviceSessions: new DeviceSessions({ records, gateway, insightAgents }),
     texts: new TextsControls(records),
     recordings,
     featureFlags: new FeatureFlags(records),

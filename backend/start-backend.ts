@@ -46,6 +46,7 @@ export async function startBackend({ port = 0, ...options }: BackendOptions = {}
     const close = async () => {
       parts.analysis.stop()
       parts.missingBots.stop()
+      parts.deviceSessions.stop()
       parts.insightAgents.stop()
       parts.chatRooms.stopAll()
       closeRooms()

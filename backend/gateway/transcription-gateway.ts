@@ -16,11 +16,12 @@ const RETURN_LIMIT_MS = 20_000
 export class TranscriptionGateway {
   /** What the newest stream asked for. The recogniser heeds little of it, so tests look here. */
   lastStart: StartFrame | undefined
-  readonly #sessions: Secrets<unknown>
+  readonly #sessions: Secrets<{ userId: string }>
   readonly #recognisers = { careful: new Recogniser('careful'), quick: new Recogniser('quick') }
   // Somewhat larger frames are still read, so that they get a proper answer.
   readonly #webSockets = new WebSocketServer({ noServer: true, maxPayload: 2 * MAX_AUDIO_FRAME_BYTES })
-  readonly #connections = new Set<Connection>()
+  /** Each with the id of its user. */
+  readonly #connections = new Map<Connection, string>()
   /** By the id of their recording. */
   readonly #outboxes = new Map<string, Outbox>()
   readonly #closing = new AbortController()
@@ -29,7 +30,7 @@ export class TranscriptionGateway {
   #sessionsToRefuse = 0
 
   /** Each session admits one stream. */
-  constructor(sessions: Secrets<unknown>) {
+  constructor(sessions: Secrets<{ userId: string }>) {
     this.#sessions = sessions
   }
 
@@ -40,7 +41,8 @@ export class TranscriptionGateway {
       webSocket.on('error', () => {})
       const session = query.get('session') ?? ''
       if (this.#sessions.hasExpired(session)) return webSocket.close(CLOSE_CODE_SESSION_EXPIRED)
-      if (!this.#sessions.take(session)) return webSocket.close(CLOSE_CODE_SESSION_INVALID)
+      const admitted = this.#sessions.take(session)
+      if (!admitted) return webSocket.close(CLOSE_CODE_SESSION_INVALID)
 
       const connection = new Connection(webSocket, socket)
       const stream = new TranscriptionStream({
@@ -52,7 +54,7 @@ export class TranscriptionGateway {
         closing: this.#closing.signal
       })
       clearTimeout(this.#rest)
-      this.#connections.add(connection)
+      this.#connections.set(connection, admitted.userId)
       webSocket.on('message', (data: Buffer, isBinary) => {
         unattended('listen to a recording', () => (isBinary ? stream.takeAudio(data) : stream.takeText(data.toString())))
       })
@@ -67,9 +69,14 @@ export class TranscriptionGateway {
     })
   }
 
+  /** Whether a device of this person has a stream open, be it silent. */
+  isHearing(userId: string): boolean {
+    return [...this.#connections.values()].includes(userId)
+  }
+
   /** Makes trouble, for tests of how the app bears it. */
   misbehave({ now, next = [], refuseSessions = 0 }: Misbehaviour): void {
-    if (now) for (const connection of this.#connections) connection.undergo(now)
+    if (now) for (const connection of this.#connections.keys()) connection.undergo(now)
     this.#nextTroubles.push(...next)
     this.#sessionsToRefuse += refuseSessions
   }

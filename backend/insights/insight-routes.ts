@@ -19,7 +19,7 @@ const captureSchema = z.strictObject({
 
 /** The operations of the live insights: the view of a meeting, reviews of its items, and the reports of the device that records it. */
 export function insightRoutes(parts: BackendParts) {
-  const { records, insightAgents } = parts
+  const { records, insightAgents, deviceSessions } = parts
   return new Hono<SignedInEnvironment>()
     .basePath('/api/v1/live_insight_agents/meetings/:meetingId')
     .get('/view', (context) => {
@@ -47,6 +47,7 @@ export function insightRoutes(parts: BackendParts) {
       }
       if (action === 'heartbeat') {
         if (session.status !== 'RECORDING') throw conflict('The session has ended')
+        deviceSessions.noteSign(session)
       } else if (action === 'finish' || session.capture?.action !== 'finish') {
         records.of('local_session').change(session.id, { capture: { action, last_seq } })
         insightAgents.follow(session.meeting_id)

@@ -2,12 +2,12 @@ import * as z from 'zod'
 import type { BackendParts } from '../backend-parts.ts'
 import { conflict, notFound } from '../http/problem.ts'
 import type { ServiceHandlers } from '../operations/handlers.ts'
+import { leaveMeeting } from './device-sessions.ts'
 import { findEditableMeeting } from './find-meeting.ts'
-import { nameMeeting } from './name-meeting.ts'
 
 /** Recordings on people's devices. */
 export function localMeetingSessionService(parts: BackendParts): ServiceHandlers<'LocalMeetingSessionService'> {
-  const { records, insightAgents } = parts
+  const { records, insightAgents, deviceSessions } = parts
   const sessions = records.of('local_session')
   return {
     startLocalMeetingSession: {
@@ -33,6 +33,7 @@ export function localMeetingSessionService(parts: BackendParts): ServiceHandlers
           attendee_user_id_list: [...new Set([...meeting.attendee_user_id_list, user.id])],
           updated_at: now
         })
+        deviceSessions.noteSign(session)
         insightAgents.follow(meeting_id)
         return { session_id: session.id, status: session.status }
       }
@@ -43,29 +44,15 @@ export function localMeetingSessionService(parts: BackendParts): ServiceHandlers
       answer: ({ user, body: { session_id } }) => {
         const session = sessions.get(session_id)
         if (session?.user_id !== user.id || session.status !== 'RECORDING') throw notFound('No active session found')
-        const now = new Date().toISOString()
-        sessions.change(session_id, { status: 'COMPLETED', ended_at: now })
-        leaveMeeting(parts, session.meeting_id, now)
-        nameMeeting(records, session.meeting_id)
-        insightAgents.follow(session.meeting_id)
+        deviceSessions.end(session)
         return { session_id, session_status: 'COMPLETED' }
       }
     }
   }
 }
 
-/** A meeting ends with its last session. A scheduled one in which nothing was recorded, as after a failed start, is still to come. */
-function leaveMeeting({ records }: BackendParts, meetingId: string, now: string): void {
-  const meeting = records.of('meeting').get(meetingId)
-  const isRecordedOn = records.of('local_session').find(({ meeting_id, status }) => meeting_id === meetingId && status === 'RECORDING')
-  if (meeting?.meeting_status !== 'active' || isRecordedOn) return
-  const isUntouched = meeting.origin_platform === null && !meeting.has_transcript
-  const fields = isUntouched ? { is_recorded: false, started_at: null } : ({ meeting_status: 'ended', ended_at: now } as const)
-  records.of('meeting').change(meetingId, { ...fields, updated_at: now })
-}
-
 /** The finished sentences of a running recording, one at a time. */
-export function transcriptService({ records, insightAgents }: BackendParts): ServiceHandlers<'TranscriptService'> {
+export function transcriptService({ records, insightAgents, deviceSessions }: BackendParts): ServiceHandlers<'TranscriptService'> {
   return {
     attachTextToTranscript: {
       body: z.strictObject({
@@ -94,7 +81,11 @@ export function transcriptService({ records, insightAgents }: BackendParts): Ser
         const speaker_user_id = live.speaker_role === 'seller' ? user.id : null
         const duration_ms = Math.max(0, live.end_ms - live.start_ms)
         sentences.put({ id, meeting_id: session.meeting_id, text, speaker, speaker_user_id, start_timestamp, duration_ms, seq: live.seq })
-        records.of('meeting').change(session.meeting_id, { has_transcript: true, is_recorded: true })
+        const { started_at } = records.of('meeting').get(session.meeting_id)!
+        const fields = { has_transcript: true, is_recorded: true, started_at: started_at ?? session.started_at }
+        records.of('meeting').change(session.meeting_id, fields)
+        if (session.status === 'RECORDING') deviceSessions.noteSign(session)
+        else leaveMeeting(records, session)
         insightAgents.follow(session.meeting_id)
       }
     }

@@ -96,7 +96,7 @@ export interface MeetingRecord extends Full<Omit<Meeting, 'is_editable' | 'activ
 }
 
 /** A recording on somebody's device. */
-interface LocalSessionRecord {
+export interface LocalSessionRecord {
   id: string
   meeting_id: string
   user_id: string

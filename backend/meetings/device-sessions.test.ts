@@ -1,0 +1,102 @@
+import { once } from 'node:events'
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { startBackend, type Backend } from '../start-backend.ts'
+import { TestClient } from '../test-client.ts'
+
+const MINUTE = 60_000
+const dataFolder = () => mkdtempSync(join(tmpdir(), 'kiroa-backend-'))
+
+let backend: Backend
+let mara: TestClient
+
+async function start(folder?: string): Promise<void> {
+  backend = await startBackend(folder === undefined ? {} : { dataFolder: folder })
+  mara = new TestClient(backend)
+}
+
+// Requests go over the real network meanwhile.
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] }))
+afterEach(async () => {
+  vi.useRealTimers()
+  await backend.close()
+})
+
+/** A new note's recording, or that of a planned meeting. */
+async function record(planned?: string): Promise<{ meeting_id: string; session_id: string }> {
+  const body = { title: '', origin_platform: 'DESKTOP' } as const
+  const meeting_id = planned ?? (await mara.call('MeetingService', 'createAdhocMeeting', { body })).body.meeting_id
+  const session = await mara.call('LocalMeetingSessionService', 'startLocalMeetingSession', { body: { meeting_id } })
+  return { meeting_id, session_id: session.body.session_id }
+}
+
+async function say(reference_id: string, text: string, start_ms = 0): Promise<number> {
+  const live_metadata = { segment_id: text, speaker_role: 'seller', start_ms, end_ms: start_ms + 2000, seq: 1 } as const
+  const body = { reference_id, reference_id_type: 'local', text, speaker: 'Speaker 1', language: 'en', live_metadata } as const
+  return (await mara.call('TranscriptService', 'attachTextToTranscript', { body })).status
+}
+
+async function beat({ meeting_id, session_id: recording_session_id }: { meeting_id: string; session_id: string }): Promise<number> {
+  const path = `/api/v1/live_insight_agents/meetings/${meeting_id}/capture`
+  return (await mara.send('POST', path, { recording_session_id, action: 'heartbeat', last_seq: 0 })).status
+}
+
+/** What a colleague sees of a meeting. */
+async function seen(meeting_id: string) {
+  const { body } = await new TestClient(backend, 'tomas').call('MeetingService', 'listMeetingsV2', { body: { record_id: meeting_id } })
+  return body.list_data[0]!.data
+}
+
+it('ends a recording from which nothing has come for minutes, also after a restart, and takes what comes late', async () => {
+  const folder = dataFolder()
+  await start(folder)
+  const session = await record()
+  const beganAt = Date.now()
+  await say(session.session_id, 'Hello Laura, this is Mara.', MINUTE)
+  for (let minute = 0; minute < 10; minute++) {
+    vi.advanceTimersByTime(MINUTE)
+    expect(await beat(session)).toBe(204)
+  }
+  await backend.close()
+  await start(folder)
+  vi.advanceTimersByTime(4 * MINUTE)
+  expect(await seen(session.meeting_id)).toMatchObject({ title: 'Untitled meeting', meeting_status: 'active' })
+  vi.advanceTimersByTime(MINUTE)
+  const ended = { meeting_status: 'ended', ended_at: new Date(beganAt + MINUTE + 2000).toISOString() }
+  expect(await seen(session.meeting_id)).toMatchObject({ title: 'Call with Laura', active_local_meeting_session_id: null, ...ended })
+
+  expect([await beat(session), await say(session.session_id, 'Goodbye.', 9 * MINUTE)]).toEqual([409, 200])
+  const { body } = await mara.call('MeetingService', 'getTranscripts', { path: session })
+  expect(body.transcript_sentences?.map(({ text }) => text)).toEqual(['Hello Laura, this is Mara.', 'Goodbye.'])
+  // It is recorded on.
+  await record(session.meeting_id)
+  expect(await seen(session.meeting_id)).toMatchObject({ meeting_status: 'active', ended_at: null })
+})
+
+it('leaves a silent recording alone that the gateway hears, and ends the one before it', async () => {
+  await start()
+  const [left, silent] = [await record(), await record()]
+  const { secret } = backend.transcriptionSessions.issue({ userId: mara.userId })
+  const stream = new WebSocket(`ws://${new URL(backend.origin).host}/parties/transcription/one?session=${secret}`)
+  await once(stream, 'open')
+  vi.advanceTimersByTime(20 * MINUTE)
+  expect([await beat(left), await beat(silent)]).toEqual([409, 204])
+  stream.terminate()
+  await once(stream, 'close')
+})
+
+it('shows a planned meeting among the past ones when its first words come after the end of its recording', async () => {
+  await start()
+  const { id } = backend.records.of('meeting').find(({ origin_platform, is_recorded, invitee_user_id_list }) => {
+    return origin_platform === null && !is_recorded && invitee_user_id_list.includes(mara.userId)
+  })!
+  const { session_id } = await record(id)
+  const started_at = new Date().toISOString()
+  vi.advanceTimersByTime(5 * MINUTE)
+  expect(await seen(id)).toMatchObject({ is_recorded: false, started_at: null, meeting_status: 'active' })
+  await say(session_id, 'Hello.')
+  expect(await seen(id)).toMatchObject({ is_recorded: true, started_at, meeting_status: 'ended' })
+})
