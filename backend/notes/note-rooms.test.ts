@@ -10,9 +10,11 @@ import { noteContentFromMarkdown, noteContentToText, readNoteContent, writeNoteC
 import { deleteMeeting } from '../meetings/delete-meeting.ts'
 import { nameMeeting } from '../meetings/name-meeting.ts'
 import { addMeeting, noteOfMeeting } from '../meetings/new-meeting.ts'
+import { SUMMARY_TEMPLATE_ID } from '../meetings/write-summary.ts'
 import { startBackend, type Backend } from '../start-backend.ts'
 import type { MeetingRecord } from '../storage/object-records.ts'
 import { stableId } from '../team/stable-id.ts'
+import { TestClient } from '../test-client.ts'
 import { readViewContent, writeViewContent } from './view-content.ts'
 
 let dataFolder: string
@@ -38,9 +40,9 @@ afterEach(async () => {
 const cookieOf = (name: string) => backend.realtimeSessions.issue({ userId: stableId(name) }).secret
 const eventually = (check: () => void) => vi.waitFor(check, 10_000)
 
-async function visit(name: string, doc = new Y.Doc()) {
+async function visit(name: string, doc = new Y.Doc(), room = roomName) {
   const options = { party: 'notes', params: { session: cookieOf(name) }, WebSocketPolyfill: WebSocket as never }
-  const provider = new YPartyKitProvider(new URL(backend.origin).host, roomName, doc, options)
+  const provider = new YPartyKitProvider(new URL(backend.origin).host, room, doc, options)
   onTestFinished(() => {
     provider.destroy()
     doc.destroy()
@@ -146,6 +148,34 @@ it.each([
   const readers = [await visit('tomas'), await visit('mara', isQuit ? restored : mara.provider.doc)]
   const expected = 'Points one two MORE four MORE NEW five'
   await eventually(() => expect(readers.map(({ text }) => text().split(/\s+/).join(' ').trim())).toEqual([expected, expected]))
+})
+
+it('has a line once in the next summary that its user has corrected there and in the notes', async () => {
+  await backend.close()
+  backend = await startBackend({ dataFolder, analysisStageMs: 0 })
+  const client = new TestClient(backend)
+  const said = { text: 'Hello.', speaker: null, speaker_user_id: null, start_timestamp: new Date().toISOString() }
+  backend.records.of('transcript_sentence').put({ id: 'r/1', meeting_id: meeting.id, ...said })
+  const summarise = async () => {
+    await client.call('MeetingService', 'processMeetingCompletion', { body: { meeting_id: meeting.id } })
+    await eventually(() => expect(backend.records.of('meeting').get(meeting.id)?.meeting_status).toBe('completed'))
+    return backend.records.of('note_view').having('template_id', SUMMARY_TEMPLATE_ID).find(isOfMeeting)!
+  }
+  const isOfMeeting = ({ note_id }: { note_id: string }) => roomName.includes(note_id)
+
+  const notes = await visit('mara')
+  notes.write('send price list\n\ncall Ida')
+  await eventually(() => expect(readViewContent(backend.records, viewId)).toContain('Ida'))
+  const { id, note_id } = await summarise()
+  const summary = await visit('mara', new Y.Doc(), `note-${note_id}-view-${id}`)
+  for (const { provider } of [notes, summary]) {
+    const texts = provider.doc.getXmlFragment('default').createTreeWalker((part) => part instanceof Y.XmlText)
+    const line = ([...texts] as unknown as Y.XmlText[]).find((text) => String(text) === 'send price list')!
+    line.insert(line.length, ' today')
+  }
+  for (const view of [viewId, id]) await eventually(() => expect(readViewContent(backend.records, view)).toContain('today'))
+  await summarise()
+  expect((await summarise()).content).toMatch(/From the notes\n\n- send price list today\n- call Ida\n\n##/)
 })
 
 it('takes a change that comes in pieces', async () => {

@@ -111,6 +111,55 @@ it('writes each line below its heading, and keeps the heading of what a colleagu
   expect(write('## Said\n\n- five [1]')).toBe('Points, two MORE, Said, five, MINE')
 })
 
+/** Puts these words in the place of others. */
+function correct(words: string, corrected: string): void {
+  const [text] = find(words)
+  page.transact(() => {
+    text.delete(0, words.length)
+    text.insert(0, corrected)
+  })
+}
+
+it.each<[string, texts: string[], corrected: string, ...results: string[]]>([
+  ['as in the summary', ['list today'], 'list today', 'list today'],
+  ['as in the summary, but for a space at its end', ['list today'], 'list today ', 'list today '],
+  ['later than in the summary', ['list', 'list today'], 'list today', 'list today', 'list today'],
+  ['as in the summary, and once more', ['list today', 'list at noon'], 'list today', 'list today', 'list at noon'],
+  ['as in the summary, and then deleted', ['list today', 'else'], 'list today', 'list today', 'else'],
+  ['otherwise than in the summary, until they agree', ['list now', 'list today'], 'list today', 'list today, list now', 'list today'],
+  ['to what another line says', ['list\n- list today'], 'list today', 'list today']
+])('has a line once that was corrected in the notes %s', (_, texts, corrected, ...results) => {
+  const summary = (notes: string) => `## Points\n\n- one [1]\n\n## From the notes\n\n- ${notes}\n- call`
+  write(summary('list'))
+  correct('list', corrected)
+  for (const [index, notes] of texts.entries()) {
+    const result = `Points, one, From the notes, ${results[index]}, call`.replaceAll(' ,', ',')
+    // Also when it is written once more.
+    expect([write(summary(notes)), write(summary(notes))]).toEqual([result, result])
+  }
+})
+
+it.each([
+  ['dragged', undefined],
+  ['cut and pasted', 'pasted']
+])('leaves a corrected line where somebody has %s it', (_, id) => {
+  correct('three', 'three, corrected')
+  moveBehind(find('one')[2], find('three, corrected')[2])
+  if (id) find('three, corrected')[1].setAttribute('id', id)
+  const corrected = FIRST.replace('three', 'three, corrected')
+  expect([write(corrected), write(corrected)]).toEqual(Array(2).fill('Points, one, three, corrected, two, Steps, Said, four'))
+})
+
+it('has a corrected line once that an earlier summary has doubled', () => {
+  write('## From the notes\n\n- list')
+  correct('list', 'list today')
+  addBehind(find('list today')[2], 'list today')
+  const [, doubled] = (page.getXmlFragment(NOTE_FRAGMENT).get(1) as Y.XmlElement).toArray() as Y.XmlElement[]
+  const id = (doubled!.get(0) as Y.XmlElement).getAttribute('id')!
+  page.getMap('writtenLines').set(id, 'From the notes\n<paragraph>list today')
+  expect(write('## From the notes\n\n- list today')).toBe('From the notes, list today')
+})
+
 it('doubles nothing in a note whose lines were written before that was recorded', () => {
   addBehind(find('one')[2], 'MINE')
   meet()

@@ -11,6 +11,7 @@ export type SourceOf = (number: number) => string | undefined
  * Writes a text anew into a note, around what people have made of the last one. A line is an item of a list with all that is below it, or
  * any other block.
  * - What somebody has added or changed stays where it is, with its heading. A changed line isn't written again as it was.
+ * - A line that somebody has changed to what the text says by now is the text's own again.
  * - All else becomes what the text has. So a line that somebody has deleted comes back.
  * - What a line of somebody's own cites, such as two quotes that were joined, isn't quoted once more.
  * - A new line comes behind the one before it in the text, and behind what people have added there.
@@ -29,7 +30,11 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment, sourceOf: SourceOf 
   const before = linesIn(note).filter((line) => !isBlank(line))
   // Somebody can have put one line into another, too.
   const ownLines = before.filter((line) => !isAsWritten(line))
-  const changed = new Set(ownLines.flatMap((line) => [line, ...elementsWithin(line)]).map((part) => wordsAt(placeOf(part))))
+  const isChanged = (part: Y.XmlElement) => placeOf(part) !== undefined
+  const changedParts = ownLines.flatMap((line) => [line, ...elementsWithin(line)]).filter(isChanged)
+  const changed = new Set(changedParts.flatMap((part) => [wordsAt(placeOf(part)), wordsOf(part)]))
+  /** Lines that the text has no more as they were, by what people have made of them. */
+  const corrected = new Map(ownLines.filter((line) => isChanged(line) && !wanted.has(placeOf(line)!)).map((line) => [wordsOf(line), line]))
   const sourcesOf = (line: Y.XmlElement) => referencesIn(line).flatMap((reference) => sourceOf(numberOf(reference)) ?? [])
   const cited = new Set(ownLines.flatMap(sourcesOf))
   // A quote that the text now has elsewhere is only moved, whoever else cites it.
@@ -39,7 +44,7 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment, sourceOf: SourceOf 
   // An undo can have brought back what was written again since, above that: the lower one stays.
   const known = new Map(before.map((line) => [placeOf(line) ?? wordsOf(line), line]))
   for (const [place, part] of wanted) {
-    const line = [known.get(place), known.get(wordsOf(part))].find((one) => one && !isFromText(one))
+    const line = [corrected.get(wordsOf(part)), known.get(place), known.get(wordsOf(part))].find((one) => one && !isFromText(one))
     if (line) settle(place, line)
     else if (changed.has(wordsOf(part)) || sourcesOf(part).some((source) => cited.has(source))) wanted.delete(place)
   }
@@ -247,11 +252,12 @@ function partsOf(block: Y.XmlElement): unknown[] {
   return parts
 }
 
-/** What stands in a line, with its marks. A reference is the same under another number. */
+/** What stands in a line, with its marks. A reference is the same under another number, and nobody sees a space at the end. */
 function wordsOf(line: Y.XmlElement): string {
   return partsOf(line)
     .map((part) => (part instanceof Y.XmlElement ? `<${part.nodeName}>` : markedText(part)))
     .join('')
+    .trimEnd()
 }
 
 function markedText(part: unknown): string {
