@@ -156,6 +156,17 @@ test('never denies what was said: without a sure answer it quotes what comes clo
   }
 })
 
+test('begins with the meeting that comes closest, not with the newest', () => {
+  const hold = (title: string, text: string, started_at: string) => {
+    const { id } = addMeeting(backend.records, stableId('mara'), { title, has_transcript: true, started_at })
+    const said = { text, speaker: 'Ida', speaker_user_id: null, start_timestamp: started_at }
+    backend.records.of('transcript_sentence').put({ id: `${title}/1`, meeting_id: id, ...said })
+  }
+  hold('Older', 'The zeppelin hangar needs a new roof.', new Date(Date.now() - 60_000).toISOString())
+  hold('Newer', 'We saw a zeppelin and a roof.', new Date().toISOString())
+  expect(ask('What was said about the roof of the zeppelin hangar?').text).toMatch(/comes closest:\n+From [^\n]*Older[^]*From [^\n]*Newer/)
+})
+
 test('a time in a question is that of the deals and meetings in the answer', () => {
   vi.useFakeTimers({ now: new Date('2031-05-14T12:00'), toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())

@@ -55,7 +55,8 @@ export function* findPassages(request: Request): Chunks {
       `My plain rules found nothing on that in ${where}, but it may have been said in other words. Ask "What can you do?" to see what else I know.`
     )
   }
-  const lines = [...new Set(found.map((passage) => passage.meeting))].flatMap((one) => [
+  const closestFirst = found.toSorted((one, other) => other.fit - one.fit)
+  const lines = [...new Set(closestFirst.map((passage) => passage.meeting))].flatMap((one) => [
     `From ${isQuick ? 'this meeting' : datedMeetingLink(one)}:`,
     found.filter((passage) => passage.meeting === one).flatMap(({ line }) => line())
   ])
