@@ -11,6 +11,10 @@ import { MAX_AUDIO_FRAME_BYTES, TranscriptionStream } from './transcription-stre
 
 /** A client whose connection broke comes back within this time. */
 const RETURN_LIMIT_MS = 20_000
+/** The close code of a connection that ended without a word. */
+const CONNECTION_BROKE = 1006
+/** No recording takes longer, with all its interruptions. */
+const LONGEST_RECORDING_MS = 4 * 60 * 60_000
 
 /** Listens to the recordings and writes down what is said in them. */
 export class TranscriptionGateway {
@@ -22,6 +26,8 @@ export class TranscriptionGateway {
   readonly #webSockets = new WebSocketServer({ noServer: true, maxPayload: 2 * MAX_AUDIO_FRAME_BYTES })
   /** Each with the id of its user. */
   readonly #connections = new Map<Connection, string>()
+  /** When people's last connections broke, by their ids. */
+  readonly #breaks = new Map<string, number>()
   /** By the id of their recording. */
   readonly #outboxes = new Map<string, Outbox>()
   readonly #closing = new AbortController()
@@ -58,7 +64,9 @@ export class TranscriptionGateway {
       webSocket.on('message', (data: Buffer, isBinary) => {
         unattended('listen to a recording', () => (isBinary ? stream.takeAudio(data) : stream.takeText(data.toString())))
       })
-      webSocket.on('close', () => {
+      webSocket.on('close', (code) => {
+        if (code === CONNECTION_BROKE) this.#breaks.set(admitted.userId, Date.now())
+        else this.#breaks.delete(admitted.userId)
         unattended('write down the end of a recording', () => stream.end())
         this.#connections.delete(connection)
         if (this.#connections.size === 0)
@@ -69,9 +77,10 @@ export class TranscriptionGateway {
     })
   }
 
-  /** Whether a device of this person has a stream open, be it silent. */
-  isHearing(userId: string): boolean {
-    return [...this.#connections.values()].includes(userId)
+  /** Whether a device of this person has a stream open, be it silent, or has lost its connection and can go on when that is back. */
+  mayGoOn(userId: string): boolean {
+    const brokeAt = this.#breaks.get(userId) ?? -Infinity
+    return [...this.#connections.values()].includes(userId) || Date.now() < brokeAt + LONGEST_RECORDING_MS
   }
 
   /** Makes trouble, for tests of how the app bears it. */

@@ -76,16 +76,28 @@ it('ends a recording from which nothing has come for minutes, also after a resta
   expect(await seen(session.meeting_id)).toMatchObject({ meeting_status: 'active', ended_at: null })
 })
 
-it('leaves a silent recording alone that the gateway hears, and ends the one before it', async () => {
+it('leaves a recording alone that is silent or without a connection, and ends the one before it', async () => {
   await start()
-  const [left, silent] = [await record(), await record()]
-  const { secret } = backend.transcriptionSessions.issue({ userId: mara.userId })
-  const stream = new WebSocket(`ws://${new URL(backend.origin).host}/parties/transcription/one?session=${secret}`)
-  await once(stream, 'open')
+  const [left, recording] = [await record(), await record()]
+  const listen = async () => {
+    const { secret } = backend.transcriptionSessions.issue({ userId: mara.userId })
+    const stream = new WebSocket(`ws://${new URL(backend.origin).host}/parties/transcription/one?session=${secret}`)
+    await once(stream, 'open')
+    return stream
+  }
+  const stream = await listen()
   vi.advanceTimersByTime(20 * MINUTE)
-  expect([await beat(left), await beat(silent)]).toEqual([409, 204])
+  expect([await beat(left), await beat(recording)]).toEqual([409, 204])
   stream.terminate()
   await once(stream, 'close')
+  vi.advanceTimersByTime(3 * 60 * MINUTE)
+  expect(await beat(recording)).toBe(204)
+
+  const last = await listen()
+  last.close()
+  while (backend.gateway.mayGoOn(mara.userId)) await new Promise(setImmediate)
+  vi.advanceTimersByTime(5 * MINUTE)
+  expect(await beat(recording)).toBe(409)
 })
 
 it('shows a planned meeting among the past ones when its first words come after the end of its recording', async () => {

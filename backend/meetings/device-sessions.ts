@@ -11,7 +11,7 @@ const PATIENCE_MS = 5 * 60_000
 
 interface SessionParts {
   records: Records
-  gateway: Pick<TranscriptionGateway, 'isHearing'>
+  gateway: Pick<TranscriptionGateway, 'mayGoOn'>
   insightAgents: Pick<InsightAgents, 'follow'>
 }
 
@@ -52,9 +52,9 @@ export class DeviceSessions {
     const { records, gateway } = this.#parts
     const session = records.of('local_session').get(id)
     if (!session || !isOpen(session)) return
-    // Its device can be silent, or get through to the gateway only. It records in the last session that it has opened.
+    // Its device can be silent, or without a connection. It records in the last session that it has opened.
     const last = records.of('local_session').having('user_id', session.user_id).findLast(isOpen)
-    if (last === session && gateway.isHearing(session.user_id)) return this.noteSign(session)
+    if (last === session && gateway.mayGoOn(session.user_id)) return this.noteSign(session)
     const said = transcriptOf(records, session.meeting_id).at(-1)
     const saidUntilMs = said ? Date.parse(said.start_timestamp) + (said.duration_ms ?? 0) : 0
     this.end(session, new Date(Math.max(Date.parse(session.started_at), saidUntilMs)).toISOString())
