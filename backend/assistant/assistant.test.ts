@@ -156,15 +156,19 @@ test('never denies what was said: without a sure answer it quotes what comes clo
   }
 })
 
-test('begins with the meeting that comes closest, not with the newest', () => {
+test('begins with the meeting that comes closest, and with the last one only where that comes as close', () => {
   const hold = (title: string, text: string, started_at: string) => {
-    const { id } = addMeeting(backend.records, stableId('mara'), { title, has_transcript: true, started_at })
+    const fields = { title, has_transcript: true, started_at, attendee_user_id_list: [stableId('mara')] }
+    const { id } = addMeeting(backend.records, stableId('mara'), fields)
     const said = { text, speaker: 'Ida', speaker_user_id: null, start_timestamp: started_at }
     backend.records.of('transcript_sentence').put({ id: `${title}/1`, meeting_id: id, ...said })
   }
   hold('Older', 'The zeppelin hangar needs a new roof.', new Date(Date.now() - 60_000).toISOString())
   hold('Newer', 'We saw a zeppelin and a roof.', new Date().toISOString())
-  expect(ask('What was said about the roof of the zeppelin hangar?').text).toMatch(/comes closest:\n+From [^\n]*Older[^]*From [^\n]*Newer/)
+  const meetingsIn = (question: string) => Array.from(ask(question).text.matchAll(/^From \[(\w+)/gm), ([, title]) => title)
+  expect(meetingsIn('What was said about the roof of the zeppelin hangar?')).toEqual(['Older', 'Newer'])
+  expect(meetingsIn('What was said about the roof of the zeppelin hangar in the last call?')).toEqual(['Newer'])
+  expect(meetingsIn('What was said about the zeppelin?')).toEqual(['Newer'])
 })
 
 test('a time in a question is that of the deals and meetings in the answer', () => {

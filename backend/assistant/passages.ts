@@ -40,11 +40,16 @@ export function* findPassages(request: Request): Chunks {
   const asked = readText(question).flatMap((one) => one.words.map((word) => word.replace(/'s$/, '')))
   const telling = asked.filter((word) => !ASKING_WORD.test(word))
   const words = telling.filter((word) => !names.includes(word))
-  const { places, isOfSeveral, name: where } = placesFor(request)
+  const { places, isOfSeveral, name: where, supposed } = placesFor(request)
   const search = (fitOf: (said: Sentence) => number) => {
     const passagesIn = (one: MeetingRecord) => passagesOf(request, one, fitOf)
     const bestIn = (one: MeetingRecord) => bestOf(passagesIn(one)).slice(0, MAX_PASSAGES_OF_EACH)
-    return places.map((place) => bestOf(place.flatMap(isOfSeveral ? bestIn : passagesIn))).find((best) => best.length > 0)
+    const bestAt = (place: MeetingRecord[]) => {
+      const all = place.flatMap(isOfSeveral ? bestIn : passagesIn)
+      const expected = all.filter((passage) => passage.meeting === supposed)
+      return bestOf(closenessOf(expected) === closenessOf(all) ? expected : all)
+    }
+    return places.map(bestAt).find((best) => best.length > 0)
   }
   const sure = search(fitFor(question, words))
   const found = sure ?? search(fitFor(question, telling, true)) ?? []
@@ -63,8 +68,17 @@ export function* findPassages(request: Request): Chunks {
   yield* reply.say(sure ? 'I can only quote. This comes closest:' : 'I found no plain answer. This comes closest:', ...lines)
 }
 
-/** Where to look, the nearest place first. */
-function placesFor(request: Request): { places: MeetingRecord[][]; isOfSeveral: boolean; name: string } {
+interface Places {
+  /** The nearest first. */
+  places: MeetingRecord[][]
+  isOfSeveral: boolean
+  name: string
+  /** Most likely asked about, unless another one comes closer. */
+  supposed?: MeetingRecord | undefined
+}
+
+/** Where to look. */
+function placesFor(request: Request): Places {
   const { isQuick, text, meeting, openMeeting, meetings, namedAccounts } = request
   const isOfSeveral = !isQuick && namedAccounts.length === 0 && /\b(customers|clients|buyers|accounts|companies)\b/i.test(text)
   // "What should I do today?" is not about what was said today.
@@ -74,14 +88,15 @@ function placesFor(request: Request): { places: MeetingRecord[][]; isOfSeveral: 
     return { places: [held], isOfSeveral, name: `what was said ${period.name}` }
   }
   if (isOfSeveral) return { places: [meetings], isOfSeveral, name: 'your transcripts and notes' }
+  const isNamed = openMeeting !== undefined || /\b(last|this) (call|meeting)\b/i.test(text)
   const places = [
     openMeeting && isTalkedAbout(request, openMeeting) ? [openMeeting] : [],
-    meeting ? [meeting] : [],
+    meeting && isNamed ? [meeting] : [],
     namedAccounts.length > 0 ? request.heldMeetings : [],
     // What other customers said is no answer on the page of a meeting.
     openMeeting ? [] : meetings
   ]
-  return { places, isOfSeveral, name: openMeeting ? 'this meeting' : 'your transcripts and notes' }
+  return { places, isOfSeveral, name: openMeeting ? 'this meeting' : 'your transcripts and notes', supposed: meeting }
 }
 
 /** The team talks about its customers among itself too, and one of them can have the name of somebody else's contact. */
@@ -102,6 +117,8 @@ function plainly(question: string): string {
     .replace(/\b(do|should|must) i\b( (have|need) to\b)?/i, 'did I promise to')
     .replaceAll(/\b(want|like|need|have) to\b/gi, '')
 }
+
+const closenessOf = (passages: Passage[]) => passages.reduce((most, { fit }) => Math.max(most, fit), 0)
 
 /** In the order in which they were said. A question is quoted with its reply. */
 function bestOf(passages: Passage[]): Passage[] {
