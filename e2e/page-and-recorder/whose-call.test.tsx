@@ -314,6 +314,18 @@ describe.each<[kind: string, table: [what: string, steps: Step[], transcripts: R
         [[['slack'], 600], [['slack'], 60, 'New note'], [['slack', 'chrome'], 200], [['slack'], 600], ...AFTERWARDS],
         { 'note-1': '123' }
       ],
+      ...(
+        [
+          ['slack', 'chrome'],
+          ['slack', 'zoom'],
+          ['chrome', 'firefox'],
+          ['chrome', 'zoom']
+        ] as const
+      ).map(([own, other]): [string, Step[], Record<string, string>] => [
+        `in ${own}, of which notes are taken late, though ${other} is at the microphone for long and lets go`,
+        [[[own], 180], [[own], 120, 'New note'], [[own, other], 700], [[own], 600], ...AFTERWARDS],
+        { 'note-1': '123' }
+      ]),
       [
         'at a table, where somebody dictates into a web page',
         [

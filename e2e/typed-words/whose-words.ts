@@ -144,7 +144,7 @@ export class WhoseWords {
       const meetingId = this.meetingOf(visit)
       const places = this.#placesOf(text, isInSummary)
       // What the app can't write into a note, it keeps.
-      const isKept = this.isReadOnly(meetingId) && this.#drafts.some((draft) => atob(draft.yjsStateBase64).includes(text))
+      const isKept = this.isReadOnly(meetingId) && this.#drafts.some((draft) => contentOf(draft).includes(text))
       if (places.join() === meetingId || ((mayBeGone || isKept) && places.length === 0)) return []
       return `${['lost', 'misplaced'][places.length] ?? 'twice'}: ${text}`
     })
@@ -168,8 +168,10 @@ export class WhoseWords {
   }
 
   leftOnDevice(): string[] {
-    const left = this.#drafts.filter(({ draftId, syncedAt, yjsStateBase64 }) => {
-      const words = this.#words.filter(({ text }) => atob(yjsStateBase64).includes(text))
+    const left = this.#drafts.filter((draft) => {
+      const { draftId, syncedAt } = draft
+      const content = contentOf(draft)
+      const words = this.#words.filter(({ text }) => content.includes(text))
       const isKept = words.length > 0 && words.every(({ visit }) => this.isReadOnly(this.meetingOf(visit)))
       return syncedAt === undefined && !isKept && (words.length > 0 || draftId.startsWith('unsent-edits'))
     })
@@ -183,4 +185,11 @@ export class WhoseWords {
     const changed = onlyRead.filter((title) => network.rooms.changedNotes.has(backend.noteId(title)))
     return [...[...this.#readersKeys].map((key) => JSON.stringify(key)), ...changed].map((what) => `changed by a reader: ${what}`)
   }
+}
+
+/** What a record holds, without the deleted words that it has for an undo. A document that takes it in drops those. */
+function contentOf({ yjsStateBase64 }: LocalNoteDraftRecord): string {
+  const doc = new Y.Doc()
+  Y.applyUpdate(doc, Uint8Array.fromBase64(yjsStateBase64))
+  return atob(Y.encodeStateAsUpdate(doc).toBase64())
 }

@@ -69,19 +69,25 @@ it('hears what was said while the app stood still, and leaves the open microphon
 })
 
 describe('when the app has stood still for 20 seconds', () => {
-  const openAfterwards = async (wasAway = false) => {
-    const [begin, away] = ['begin', 'away'].map((name) => join(mkdtempSync(join(tmpdir(), 'standstill-')), name)) as [string, string]
+  const openAfterwards = async (away?: 'before' | 'afterwards') => {
+    const [begin, wasAway] = ['begin', 'away'].map((name) => join(mkdtempSync(join(tmpdir(), 'standstill-')), name)) as [string, string]
     const speak = 'head -c 3200 /dev/zero; sleep 0.1'
-    const breakOff = wasAway ? `if [ ! -e ${away} ]; then touch ${away}; ${speak}; exit; fi; ` : ''
-    const opened = await open(`${breakOff}until [ -e ${begin} ]; do ${speak}; done; head -c 640000 /dev/zero; while :; do ${speak}; done`)
+    const breakOff = `if [ ! -e ${wasAway} ]; then touch ${wasAway}; ${speak}; exit; fi; `
+    const standstill = `until [ -e ${begin} ]; do ${speak}; done; rm ${begin}; head -c 640000 /dev/zero; `
+    const opened = await open(`${away === 'before' ? breakOff : ''}while :; do ${standstill}${away === 'afterwards' ? breakOff : ''}done`)
     const { log } = opened.hearing
     await eventually(() => expect(log.lengthMs).toBeGreaterThan(300))
     const now = performance.now.bind(performance)
-    const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + 20_000)
+    let aheadMs = 0
+    const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + aheadMs)
     onTestFinished(() => clock.mockRestore())
+    const goOn = () => {
+      aheadMs += 20_000
+      writeFileSync(begin, '')
+    }
     const before = log.lengthMs
-    writeFileSync(begin, '')
-    return { ...opened, heardMs: () => log.lengthMs - before }
+    goOn()
+    return { ...opened, goOn, heardMs: () => log.lengthMs - before }
   }
   const hearFirst = (hearing: Hearing) => new Promise<void>((resolve) => (hearing.onNews = resolve))
 
@@ -95,17 +101,33 @@ describe('when the app has stood still for 20 seconds', () => {
   })
 
   it.each([
-    ['', 12_000, 8000, false],
-    [', though some of that was heard already', 20_000, 0, false],
-    [', though the microphone was away just before', 19_000, 1000, true]
-  ])('leaves to the next one what was said since the press on its button%s', async (_, agoMs, ownMs, wasAway) => {
-    const { hear, hearing, heardMs } = await openAfterwards(wasAway)
+    ['', 12_000, 8000, undefined],
+    [', though some of that was heard already', 20_000, 0, undefined],
+    [', though the microphone was away just before', 19_000, 1000, 'before' as const]
+  ])('leaves to the next one what was said since the press on its button%s', async (_, agoMs, ownMs, away) => {
+    const { hear, hearing, heardMs } = await openAfterwards(away)
     if (ownMs === 0) await hearFirst(hearing)
     const firstMs = heardMs()
     const next = hear(hearing, Date.now() - agoMs)
     await hearing.finish()
     await eventually(() => expect(next.log.lengthMs + heardMs()).toBeGreaterThan(20_000))
     expect(Math.abs(heardMs() - Math.max(firstMs, ownMs))).toBeLessThan(500)
+    next.close()
+  })
+
+  it.each([
+    ['', 0, 0],
+    [', and when the app then stood still once more', 12_000, 8000]
+  ])('leaves to the next one what is said for it after the microphone was away%s', async (_, agoMs, ownMs) => {
+    const { hear, hearing, goOn, heardMs } = await openAfterwards('afterwards')
+    await eventually(() => expect(heardMs()).toBeGreaterThan(20_300))
+    const firstMs = heardMs()
+    if (agoMs > 0) goOn()
+    const next = hear(hearing, Date.now() - agoMs)
+    expect(hearing.isListening).toBe(agoMs > 0)
+    await hearing.finish()
+    await eventually(() => expect(next.log.lengthMs).toBeGreaterThan(300))
+    expect(Math.abs(heardMs() - firstMs - ownMs)).toBeLessThan(500)
     next.close()
   })
 

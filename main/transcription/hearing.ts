@@ -214,8 +214,7 @@ export class Hearing {
     clearTimeout(this.#nextTry)
     this.#mode = mode
     this.log.beginTake(mode)
-    // What was said while the microphone was closed is not to come.
-    this.#pace.awaitNext()
+    this.#pace.reopen()
     this.#tools.engine.start(mode)
     setRecordingTags({ audioMode: mode, headphonesConnected: isHeadphonesConnected() })
     this.onNews()

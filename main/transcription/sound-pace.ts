@@ -11,7 +11,7 @@ export const DELAY_MS = 1000
 interface Standstill {
   /** When the app went on. */
   endedAt: number
-  /** How much was to come by then of what had been said. */
+  /** How much was to come by then of what had been said. Nothing when the microphone was opened anew. */
   lateMs: number
   /** How much had been heard before. */
   heardMs: number
@@ -30,13 +30,13 @@ export class SoundPace {
   note(durationMs: number): void {
     if (this.#standsStill) this.#standstills.push(this.#standstill)
     this.#heardMs += durationMs
-    this.awaitNext()
+    this.#awaitNext()
   }
 
-  /** From now on it counts as late when nothing comes. */
-  awaitNext(): void {
-    this.#heardAt = performance.now()
-    this.#clockAhead = clockAhead()
+  /** The microphone is opened anew. Nothing is to come of what was said before. */
+  reopen(): void {
+    this.#awaitNext()
+    this.#standstills.push({ ...this.#standstill, lateMs: 0 })
   }
 
   get heardMs(): number {
@@ -54,14 +54,17 @@ export class SoundPace {
    */
   heardUntil(time: number): number {
     const standstills = this.#standsStill ? [...this.#standstills, this.#standstill] : this.#standstills
-    for (const { endedAt, lateMs, heardMs, clockAhead: aheadBefore } of standstills) {
+    let untilMs = this.#heardMs + this.lateMs
+    for (const { endedAt, lateMs, heardMs, clockAhead: aheadBefore } of standstills.toReversed()) {
       // The clock can have been set forward since, or the computer has slept. Set before, it can make the time one that is still to come.
       const at = Math.min(time - Math.min(aheadBefore, clockAhead()), performance.now() + DELAY_MS)
       const sinceMs = at - (endedAt - lateMs)
+      // What was late before the microphone was opened anew tells nothing of what was said since.
+      if (lateMs === 0 && sinceMs >= 0) break
       // On a busy machine the rest comes slowly, for up to as long again. Whatever the clock says, what was heard before was said before.
-      if (sinceMs < 2 * lateMs) return heardMs + Math.max(0, sinceMs)
+      if (sinceMs < 2 * lateMs) untilMs = heardMs + Math.max(0, sinceMs)
     }
-    return this.#heardMs + this.lateMs
+    return untilMs
   }
 
   /** Whether that is more than usual, since the app has stood still. */
@@ -78,6 +81,12 @@ export class SoundPace {
       await nextTurn()
       for (let ms = 0; ms < CATCH_UP_MS && !isWhole(); ms += LOOK_INTERVAL_MS) await delay(LOOK_INTERVAL_MS)
     } while (!isWhole() && this.#heardMs - heardMs > 2 * CATCH_UP_MS)
+  }
+
+  /** From now on it counts as late when nothing comes. */
+  #awaitNext(): void {
+    this.#heardAt = performance.now()
+    this.#clockAhead = clockAhead()
   }
 
   get #standsStill(): boolean {

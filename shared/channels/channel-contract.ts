@@ -224,7 +224,7 @@ interface InvokeChannels {
 export interface SendChannels {
   'recording-nub:open-meeting': () => void
   'recording-nub:open-kiroa': () => void
-  'recording-nub:stop-recording': (pressedAt: number) => void
+  'recording-nub:stop-recording': (pressedAt?: number) => void
   'recording-nub:create-note': () => void
   'recording-nub:report-interactive-rects': (rects: InteractiveRect[]) => void
   'recording-nub:drag-start': () => void

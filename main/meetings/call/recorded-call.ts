@@ -87,8 +87,9 @@ export class RecordedCall {
     const isShortCallLater = nearest.since > this.#pressedAt && !nearest.hasLasted(LONGEST_LOBBY_MS)
     // A telephone waits in a browser's tab all day.
     const isNearby = call.isChat || nearest.since - call.since < LONGEST_WAY_TO_CALL_MS
-    // Notes that were begun in the last call can be of one in another tab.
-    const isTheCall = nearest.isLikelyCustomer && nearest.hasLasted(LONGEST_DOUBT_MS) && !this.#recordedBefore.has(nearest)
+    // Notes that were begun in the last call can be of one in another tab. What begins long after the press is not what they are of.
+    const isSoon = nearest.since - this.#pressedAt < LONGEST_HAND_OVER_MS
+    const isTheCall = isSoon && nearest.isLikelyCustomer && nearest.hasLasted(LONGEST_DOUBT_MS) && !this.#recordedBefore.has(nearest)
     return isShortCallLater || (isNearby && !isTheCall)
   }
 

@@ -78,12 +78,12 @@ it('stays hidden when the user came back while its page was loading', async () =
   expect(await shown(500)).toEqual([])
 })
 
-it("stops the recording at no other window's word", async () => {
+it.each([1000, undefined])("stops the recording at the nub's word only, be its time %s", async (pressedAt) => {
   await focusMain(false)
-  main.says('recording-nub:stop-recording', 1000)
+  main.says('recording-nub:stop-recording', pressedAt)
   expect(recorder.stopRecording).not.toHaveBeenCalled()
-  windowOf('recording-nub').says('recording-nub:stop-recording', 1000)
-  expect(recorder.stopRecording).toHaveBeenCalledExactlyOnceWith(undefined, 1000)
+  windowOf('recording-nub').says('recording-nub:stop-recording', pressedAt)
+  expect(recorder.stopRecording).toHaveBeenCalledExactlyOnceWith(undefined, pressedAt)
 })
 
 it('keeps the transcript open while the pointer travels into it, and closes it when that has left', async () => {

@@ -112,7 +112,7 @@ export class RecordingNubService {
         .answer(IPC_CHANNELS.RECORDING_NUB_GET_SNAPSHOT, () => this.#currentSnapshot())
         .on(IPC_CHANNELS.RECORDING_NUB_OPEN_MEETING, () => this.#openMeeting())
         .on(IPC_CHANNELS.RECORDING_NUB_OPEN_KIROA, () => detach(showMainWindow(), 'show the main window'))
-        .onPayload(IPC_CHANNELS.RECORDING_NUB_STOP_RECORDING, z.number(), (pressedAt) => this.#stopRecording(pressedAt))
+        .onPayload(IPC_CHANNELS.RECORDING_NUB_STOP_RECORDING, z.optional(z.number()), (pressedAt) => this.#stopRecording(pressedAt))
         .on(IPC_CHANNELS.RECORDING_NUB_CREATE_NOTE, () => detach(askForNotes(IPC_CHANNELS.RECORDING_NUB_CREATE_NOTE), 'start a new note'))
         .onPayload(IPC_CHANNELS.RECORDING_NUB_TRANSCRIPT_HOVER, recordingNubTranscriptHoverSchema, (hover) => this.#noteHover(hover))
         .on(IPC_CHANNELS.RECORDING_NUB_VIDEO_CONTROL, () => this.#openPicker({ auto: false })),
@@ -283,7 +283,7 @@ export class RecordingNubService {
     detach(tellMainPage(IPC_CHANNELS.RECORDING_NUB_OPEN_ACTIVE_MEETING, { meetingId }), 'open the meeting')
   }
 
-  #stopRecording(pressedAt: number): void {
+  #stopRecording(pressedAt?: number): void {
     if (this.#isUsersRecording)
       this.#recorder.stopRecording(undefined, pressedAt).catch((error: unknown) => log.error('Nub stop failed', error))
   }
