@@ -333,6 +333,19 @@ it('asks what to film beside the notes and the insights, and in a small window i
   const room = page.getByRole('main')
   const isBeside = async () => (await picker().boundingBox())!.x >= (await room.boundingBox().then((box) => box!.x + box!.width))
   await expect.poll(isBeside).toBe(true)
+  // The windows keep their names beside the open transcript.
+  await press(dockButton('Expand recording widget'))
+  await dockButton('Minimize recording widget').first().waitFor()
+  const parts = [
+    page.getByTestId('dock-shell'),
+    picker(),
+    picker().getByText('Kiroa Desktop'),
+    picker().getByRole('button', { name: 'Cancel' })
+  ]
+  const [dock, dialog, name, cancel] = (await Promise.all(parts.map((part) => part.boundingBox()))).map((box) => box!)
+  expect(dock!.x + dock!.width).toBeLessThan(dialog!.x)
+  expect(name!.y + name!.height).toBeLessThan(cancel!.y)
+  await press(dockButton('Minimize recording widget').first())
   await resizeTo(820, 520)
   const line = button('Choose what to record')
   await line.waitFor()

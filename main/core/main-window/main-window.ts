@@ -9,6 +9,7 @@ import { isShuttingDown } from '../lifecycle/shutdown.ts'
 import { markStartup } from '../lifecycle/startup-timing.ts'
 import { logger } from '../log/logger.ts'
 import { applyAppIcon } from '../preferences/appearance.ts'
+import { whenChangesAnswered } from '../shell/api-fetch.ts'
 import { withinLimit } from '../within-limit.ts'
 import { getMainWindow, setCurrentMainWindow } from './current-main-window.ts'
 import { developmentPage, isServed } from './development-page.ts'
@@ -65,7 +66,7 @@ export async function showMainWindow(): Promise<void> {
 /** Before the app quits, which leaves the page without a word. */
 export async function letMainPageSave(): Promise<void> {
   const page = getMainWindow()?.page
-  if (page) await withinLimit(PAGE_SAVE_LIMIT_MS, page.prepareToLeave())
+  if (page) await withinLimit(PAGE_SAVE_LIMIT_MS, page.prepareToLeave().then(whenChangesAnswered))
 }
 
 function createWindow(): AppWindow {

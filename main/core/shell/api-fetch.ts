@@ -17,11 +17,30 @@ const NODE_LIMIT_MS = 300_000
 
 const log = logger.child({ service: 'ApiFetch' })
 
+/** What the user has changed at the backend, as long as that has not answered. */
+const changes = new Set<Promise<ApiFetchResponse>>()
+
 /**
  * Sends a page's request to the backend in the name of the signed-in user, whose token leaves the main process for no other
  * place. It always answers; a token that the backend refuses ends the session.
  */
 export async function apiFetch(request: ApiFetchRequest): Promise<ApiFetchResponse> {
+  const answer = fetchForPage(request)
+  if (request.method !== 'PATCH') return await answer
+  changes.add(answer)
+  try {
+    return await answer
+  } finally {
+    changes.delete(answer)
+  }
+}
+
+/** Settles when the backend has answered every change that was sent so far. */
+export async function whenChangesAnswered(): Promise<void> {
+  await Promise.all(changes)
+}
+
+async function fetchForPage(request: ApiFetchRequest): Promise<ApiFetchResponse> {
   if (!URL.canParse(request.url) || hasCredentials(request.url)) {
     log.warn('api:fetch rejected — invalid URL: %s', request.url)
     return refusal(400, 'Bad Request', 'invalid_url')

@@ -2,7 +2,7 @@ import { cleanup, render } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { TopBarProvider } from './top-bar-provider.tsx'
-import { TopBarCenter, TopBarLeft, TopBarRight } from './top-bar-slots.tsx'
+import { TopBarCenter, TopBarLeft, TopBarNotice, TopBarRight } from './top-bar-slots.tsx'
 
 afterEach(cleanup)
 
@@ -15,6 +15,7 @@ it.each([
   const { container, rerender } = render(
     bar(
       <>
+        <TopBarNotice>notice</TopBarNotice>
         <TopBarCenter>center</TopBarCenter>
         <TopBarRight>right</TopBarRight>
         <TopBarLeft>left</TopBarLeft>
@@ -23,7 +24,7 @@ it.each([
   )
   const parts = [...container.querySelector('header')!.children] as HTMLElement[]
   expect(parts[0]!.style.width).toBe(reserve)
-  expect(parts.map(({ textContent }) => textContent)).toEqual(['', 'left', '', 'right', 'center'])
+  expect(parts.map(({ textContent }) => textContent)).toEqual(['', 'left', '', 'right', 'center', 'notice'])
 
   rerender(bar(null))
   expect(parts.filter((part) => part.hasChildNodes())).toEqual([])

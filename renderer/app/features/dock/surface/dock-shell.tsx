@@ -104,7 +104,14 @@ export function DockShell({
             {panel}
           </m.div>
         </m.div>
-        <div hidden={!hasFooter} className={cn('relative mx-auto flex w-full shrink-0 items-end justify-center', DOCK_MAX_WIDTH_CLASS)}>
+        <div
+          hidden={!hasFooter}
+          className={cn(
+            'relative mx-auto flex w-full shrink-0 items-end justify-center',
+            !isFullPage && '[anchor-name:--dock-controls]',
+            DOCK_MAX_WIDTH_CLASS
+          )}
+        >
           <RecordingSlot isExpanded={isExpanded} isAlone={!chatSlot}>
             {recordingSlot}
           </RecordingSlot>

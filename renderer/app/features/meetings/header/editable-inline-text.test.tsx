@@ -1,5 +1,5 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { EditableInlineText } from './editable-inline-text.tsx'
 
 let saves: { title: string; resolve(): void; reject(): void }[]
@@ -62,6 +62,20 @@ it('goes on with the newest title after a save that took long', async () => {
   saves[0]!.reject()
   await pass(0)
   expect([sent(), field().value]).toEqual([['One', 'Three'], 'Three'])
+})
+
+it('saves at once what was typed when the page is about to go, before the drafts are written', async () => {
+  const sentByThen: string[][] = []
+  const writeDrafts = () => sentByThen.push(sent())
+  addEventListener('beforeunload', writeDrafts)
+  onTestFinished(() => removeEventListener('beforeunload', writeDrafts))
+  render(<EditableInlineText value="Old" onSave={onSave} />)
+  const leave = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  leave()
+  await enter('One')
+  type('Two')
+  leave()
+  expect(sentByThen).toEqual([[], ['One', 'Two']])
 })
 
 it('falls back after a failure unless the user has typed on, and sends a failed title again', async () => {

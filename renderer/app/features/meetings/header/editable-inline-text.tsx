@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { cn } from '#packages/ui/index.ts'
+import { detach } from '../../../base/error-reporting/detach.ts'
 import { goOnBelowOpenNote } from '../../notes/editing/type-ahead.ts'
 
 const AUTOSAVE_DELAY_MS = 500
@@ -66,6 +67,17 @@ export function EditableInlineText({ value, onSave, placeholder = '', className 
   }, [value])
 
   useEffect(() => () => clearTimeout(autosave.current), [])
+
+  useEffect(() => {
+    // The page is about to go, and would not see the answer that a queued title waits for.
+    const saveAtOnce = () => {
+      const title = texts.current.typed.trim()
+      if (title && title !== texts.current.saved) detach(latestOnSave.current(title), 'save a title')
+    }
+    // Ahead of the drafts, which write a new note's title to the device.
+    addEventListener('beforeunload', saveAtOnce, { capture: true })
+    return () => removeEventListener('beforeunload', saveAtOnce, { capture: true })
+  }, [])
 
   return (
     <h1>
