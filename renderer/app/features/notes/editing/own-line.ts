@@ -1,36 +1,42 @@
 import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import { isWritingKey } from '#packages/ui/index.ts'
+import { focusToRead, isWritingKey } from '#packages/ui/index.ts'
 
-/** What these do to a page that is read: it scrolls, is left, or nothing happens. In a text they write, or take away. */
-const PAGE_KEYS = new Set([' ', 'Enter', 'Backspace', 'Delete', 'Escape', 'Tab', 'PageUp', 'PageDown'])
 const MOVES_CARET = /^(Arrow|Page|Home|End|Backspace|Delete)/
 /** Whoever presses a source's number reads what was said. */
 const SOURCE = '.citation-ref-node'
+const BEGINS_WORD = /^([\p{L}\p{N}]|Dead$)/u
+/** "\uFFFC" stands for an emoji or a source. */
+const ENDS_WORD = /[\p{L}\p{N}\p{Pe}\p{Pf}.,;:!?%\uFFFC]$/u
 
 /**
- * Who writes in a note. In most the keyboard has only come there by itself. "caret": the user has put it there, and all keys are theirs.
- * "line": they have also chosen where the next words stand; elsewhere the caret is wherever a colleague's words have pushed it.
+ * The notes in which the user has chosen where to write. Elsewhere the caret stands wherever a colleague's words have pushed it. "word": what
+ * they write next goes on there. "line": they have turned to something else since, and their next word stands apart from the last.
  */
-const writers = new WeakMap<Editor, 'caret' | 'line'>()
+const writers = new WeakMap<Editor, 'line' | 'word'>()
 
 export function hasOwnLine(editor: Editor): boolean {
-  return writers.get(editor) === 'line'
+  return writers.has(editor)
 }
 
-/** Tells that the caret stands where the user has put it. */
-export function keepLine(editor: Editor): void {
-  writers.set(editor, 'line')
+/** Tells that the caret stands where the user has put it, and whether they are about to go on with the word there. */
+export function keepLine(editor: Editor, writes: 'line' | 'word' = editor.view.hasFocus() ? 'word' : 'line'): void {
+  writers.set(editor, writes)
 }
 
-/** Tells that the user has come to the note to write, though not where. */
-export function admitWriter(editor: Editor): void {
-  if (!writers.has(editor)) writers.set(editor, 'caret')
+/** Whether the user is in the middle of writing there. */
+export function isInWord(editor: Editor): boolean {
+  return writers.get(editor) === 'word'
+}
+
+/** The user turns to something else, though the keyboard may stay. */
+export function endWord(editor: Editor): void {
+  if (isInWord(editor)) keepLine(editor, 'line')
 }
 
 /** Tells that the line where the caret stands is not the user's any more. */
 export function leaveLine(editor: Editor): void {
-  if (hasOwnLine(editor)) writers.set(editor, 'caret')
+  writers.delete(editor)
 }
 
 /** Whoever wrote at the end has done something else since, and begins a new line there. */
@@ -58,83 +64,67 @@ export function isEmptyLine(block: Node | null): boolean {
   return block?.type.name === 'paragraph' && block.content.size === 0
 }
 
+/** Puts a blank before a word that would otherwise stick to the last one. */
+export function standApart(editor: Editor, next: string): void {
+  const { selection, tr } = editor.state
+  const { parent, parentOffset } = selection.$from
+  const before = parent.textBetween(0, parentOffset, '', '\uFFFC')
+  const after = parent.textBetween(parentOffset, parent.content.size, '', '\uFFFC')
+  if (selection.empty && BEGINS_WORD.test(next) && ENDS_WORD.test(before) && !BEGINS_WORD.test(after)) editor.view.dispatch(tr.insertText(' '))
+}
+
 /** The key that is being pressed goes into the note, with a line of its own if its writer has none there yet. */
 export function writeOn(editor: Editor): void {
   if (!hasOwnLine(editor)) beginLine(editor)
-  keepLine(editor)
   editor.view.focus()
+  keepLine(editor)
 }
 
 /** Whether a key begins to write where nobody does yet. Space, Escape and all that moves about stay the page's, which may have a text to read. */
 export function writesFirstLetter(event: KeyboardEvent): boolean {
-  return isWritingKey(event) && !PAGE_KEYS.has(event.key)
+  return isWritingKey(event) && ![' ', 'Enter'].includes(event.key)
 }
 
-/**
- * Keeps a note from keys that are meant for the page, and gives whoever writes without having chosen a place a line of their own, until the
- * returned function is called.
- */
+/** Gives the keyboard to the page around a note that is only read, which scrolls by it. A letter begins a line in the note. */
+export function readOn(editor: Editor): void {
+  focusToRead(editor.view.dom.parentElement!)
+}
+
+/** Gives whoever writes without having chosen a place a line of their own, until the returned function is called. */
 export function watchWriter(editor: Editor): () => void {
   const { dom } = editor.view
+  const page = dom.parentElement
   const watching = new AbortController()
   // Before the editor itself hears of them.
   const options = { capture: true, signal: watching.signal }
-  // Whoever has selected words replaces them, or takes them away. A picture at the top of a note is selected by itself.
-  const hasSelectedWords = () => !editor.state.selection.empty && !('node' in editor.state.selection)
-  const write = () => {
-    const isMade = !hasOwnLine(editor) && !hasSelectedWords() && beginLine(editor)
+  const write = (next: string) => {
+    const { selection } = editor.state
+    // Whoever has selected words replaces them. A picture at the top of a note is selected by itself.
+    const replacesWords = !selection.empty && !('node' in selection)
+    const isMade = !hasOwnLine(editor) && !replacesWords && beginLine(editor)
+    if (!isInWord(editor)) standApart(editor, next)
     keepLine(editor)
     return isMade
   }
-  const onPress = ({ target }: Event) => {
-    if (!(target instanceof Element && target.closest(SOURCE))) keepLine(editor)
-  }
+  const isRead = ({ target }: Event) => !hasOwnLine(editor) && target instanceof Element && target.closest(SOURCE) !== null
   const onKey = (event: KeyboardEvent) => {
-    const deletesWords = ['Backspace', 'Delete'].includes(event.key) && hasSelectedWords()
-    if (PAGE_KEYS.has(event.key) && !writers.has(editor) && !deletesWords) return leaveToPage(editor, event)
     if (isWritingKey(event)) {
-      if (write() && event.key === 'Enter') event.preventDefault()
+      if (write(event.key) && event.key === 'Enter') event.preventDefault()
     } else if (MOVES_CARET.test(event.key)) keepLine(editor)
   }
-  // Whoever walks the page by keys has come there themselves.
-  const onKeyUp = ({ key }: KeyboardEvent) => {
-    if (key === 'Tab') admitWriter(editor)
-  }
-  dom.addEventListener('pointerdown', onPress, options)
-  dom.addEventListener('keydown', onKey, options)
-  dom.addEventListener('keyup', onKeyUp, options)
-  dom.addEventListener('paste', write, options)
-  dom.addEventListener('drop', () => admitWriter(editor), options)
-  return () => watching.abort()
-}
-
-/** The page gets a key, and the keyboard until that is let go. A letter that is pressed before still goes on in the note. */
-function leaveToPage(editor: Editor, event: KeyboardEvent): void {
-  if (event.defaultPrevented) return
-  if (editor.isEmpty) {
-    // There is nothing to read. Escape then lets Tab out, as in any text.
-    if (['Escape', 'Tab'].includes(event.key)) return
+  const onMouseDown = (event: MouseEvent) => {
+    if (!isRead(event)) return
     event.preventDefault()
-    return event.stopImmediatePropagation()
+    readOn(editor)
   }
-  event.stopImmediatePropagation()
-  const reader = editor.view.dom.parentElement!
-  const reading = new AbortController()
-  const { signal } = reading
-  reader.tabIndex = -1
-  reader.focus({ preventScroll: true })
-  reader.addEventListener('keydown', (next) => next.target === reader && writesFirstLetter(next) && writeOn(editor), { signal })
-  reader.addEventListener('keyup', () => editor.view.focus(), { signal })
-  reader.addEventListener(
-    'blur',
-    () => {
-      // Whoever turns to another window comes back to the same place.
-      if (document.activeElement === reader) return
-      reading.abort()
-      reader.removeAttribute('tabindex')
-    },
-    { signal }
-  )
-  // What it does by itself, such as scrolling, it does where the keyboard is by now.
-  if (!reader.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault()
+  const onPageKey = (event: KeyboardEvent) => {
+    if (document.activeElement === page && editor.isEditable && writesFirstLetter(event)) writeOn(editor)
+  }
+  dom.addEventListener('pointerdown', (event) => !isRead(event) && keepLine(editor, 'word'), options)
+  dom.addEventListener('mousedown', onMouseDown, options)
+  dom.addEventListener('keydown', onKey, options)
+  dom.addEventListener('paste', () => write(''), options)
+  dom.addEventListener('blur', () => endWord(editor), options)
+  page?.addEventListener('keydown', onPageKey, { signal: watching.signal })
+  return () => watching.abort()
 }

@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core'
 import { isTextField } from '#packages/ui/index.ts'
 import { AwaitedNote } from './awaited-note.ts'
 import { dropRestOfDoubleClick } from './double-click.ts'
-import { beginLine, leaveLastLine, watchWriter, writeOn, writesFirstLetter } from './own-line.ts'
+import { beginLine, endWord, leaveLastLine, watchWriter, writeOn, writesFirstLetter } from './own-line.ts'
 import type { KeptWords } from './words-ahead.ts'
 
 /** Whoever types so soon after a note has come began to before they saw that it has words. */
@@ -133,16 +133,27 @@ export function returnToNote(noteOf: string): void {
   notes.get(noteOf)?.focus()
 }
 
-/** Puts the caret back into the note on the screen, or into the words that stand in its place, and tells whether there are any. */
+/** Leads back to the note on the screen, or to the words that stand in its place, and tells whether there are any. Who has only read there reads on. */
 export function returnToOpenNote(): boolean {
+  return openNote()?.goBack() ?? false
+}
+
+/** Puts the caret back into the note on the screen, or into the words that stand in its place, and tells whether there are any. */
+export function writeInOpenNote(): boolean {
   return openNote()?.focus() ?? false
 }
 
-/** Leads on to the open note, as `returnToOpenNote` does, from something that was written meanwhile: the next words begin a line. */
+/** Leads on to the open note, as `writeInOpenNote` does, from something that was written meanwhile: the next words begin a line. */
 export function goOnBelowOpenNote(): boolean {
   const editor = openNote()?.editor
   if (editor) leaveLastLine(editor)
-  return returnToOpenNote()
+  return writeInOpenNote()
+}
+
+/** Whoever writes in the open note has pressed something else, which leaves the keyboard there. */
+export function endWordInOpenNote(): void {
+  const editor = openNote()?.editor
+  if (editor) endWord(editor)
 }
 
 /** Tells that a note can be written in, until the returned function is called. */

@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { unseenField } from '#packages/ui/index.ts'
-import { beginLine, hasOwnLine, keepLine } from './own-line.ts'
+import { beginLine, hasOwnLine, keepLine, standApart } from './own-line.ts'
 
 /** The look of a note's own text. */
 const IN_PLACE =
@@ -101,7 +101,8 @@ export class WordsAhead {
     const goesOn = this.goesOn && hasOwnLine(editor)
     // The note may have been prepared.
     const hasNewLine = !goesOn && beginLine(editor)
-    if (!goesOn) editor.commands.updateAttributes('paragraph', { id: this.kept?.id })
+    if (goesOn) standApart(editor, value[0] ?? '')
+    else editor.commands.updateAttributes('paragraph', { id: this.kept?.id })
     typeText(editor, known ? before.trimStart() : hasNewLine ? before.replace(/^\n/, '') : before)
     const caret = editor.state.selection.head
     typeText(editor, after)
