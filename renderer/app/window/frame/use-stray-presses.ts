@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { isTextField } from '#packages/ui/index.ts'
-import { endWordInOpenNote, returnToOpenNote, writeInOpenNote } from '../../features/notes/editing/type-ahead.ts'
+import { returnToOpenNote, writeInOpenNote } from '../../features/notes/editing/type-ahead.ts'
 
 const DIALOG = '[role="dialog"], [role="alertdialog"]'
 const DOCK = '[data-testid="dock-shell"]'
@@ -25,9 +25,7 @@ export function useStrayPresses(): void {
 }
 
 function leaveKeyboard(event: MouseEvent): void {
-  if (!(event.target instanceof Element && event.target.closest(LEAVES_KEYBOARD))) return
-  event.preventDefault()
-  endWordInOpenNote()
+  if (event.target instanceof Element && event.target.closest(LEAVES_KEYBOARD)) event.preventDefault()
 }
 
 function giveKeyboardBack({ target }: PointerEvent): void {

@@ -1,15 +1,20 @@
 import type { Editor } from '@tiptap/core'
 import { lastingIdAt } from '#packages/editor/index.ts'
-import { hasOwnLine, isInWord, keepLine } from './own-line.ts'
+import { hasLeftWord, leaveWord } from './next-word.ts'
+import { hasOwnLine, keepLine } from './own-line.ts'
 
 /** Where the caret stood in the notes that were left, by its block: colleagues may write above it meanwhile. */
-const caretsLeft = new Map<string, { blockId: unknown; offset: number; isInWord: boolean }>()
+const caretsLeft = new Map<string, { blockId: unknown; offset: number; hasLeftWord: boolean }>()
 
 /** Remembers where the user was writing in a note that is being left. */
 export function keepCaret(noteOf: string, editor: Editor): void {
   if (!hasOwnLine(editor)) return
   const { $head } = editor.state.selection
-  caretsLeft.set(noteOf, { blockId: lastingIdAt(editor.state, $head.start() - 1), offset: $head.parentOffset, isInWord: isInWord(editor) })
+  caretsLeft.set(noteOf, {
+    blockId: lastingIdAt(editor.state, $head.start() - 1),
+    offset: $head.parentOffset,
+    hasLeftWord: hasLeftWord(editor)
+  })
 }
 
 export function goWhereItWasLeft(noteOf: string, editor: Editor): void {
@@ -18,6 +23,7 @@ export function goWhereItWasLeft(noteOf: string, editor: Editor): void {
   editor.state.doc.descendants((block, position) => {
     if (!block.isTextblock || lastingIdAt(editor.state, position) !== left.blockId) return
     editor.commands.setTextSelection(position + 1 + Math.min(left.offset, block.content.size))
-    keepLine(editor, left.isInWord ? 'word' : 'line')
+    keepLine(editor)
+    if (left.hasLeftWord) leaveWord(editor)
   })
 }

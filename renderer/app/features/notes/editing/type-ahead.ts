@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core'
 import { isTextField } from '#packages/ui/index.ts'
 import { AwaitedNote } from './awaited-note.ts'
 import { dropRestOfDoubleClick } from './double-click.ts'
-import { beginLine, endWord, leaveLastLine, watchWriter, writeOn, writesFirstLetter } from './own-line.ts'
+import { beginLine, leaveLastLine, watchWriter, writeOn, writesFirstLetter } from './own-line.ts'
 import type { KeptWords } from './words-ahead.ts'
 
 /** Whoever types so soon after a note has come began to before they saw that it has words. */
@@ -86,7 +86,8 @@ export function goOnIn(noteOf: string): void {
     }
     leaving.abort()
     const note = noteFor(noteOf)
-    if (!note.hasWords && !note.editor) note.take(before)
+    if (note.editor) writeOn(note.editor, event.key)
+    else if (!note.hasWords) note.take(before)
     typeInto(noteOf)
   }
   addEventListener('keydown', goOn, options)
@@ -150,12 +151,6 @@ export function goOnBelowOpenNote(): boolean {
   return writeInOpenNote()
 }
 
-/** Whoever writes in the open note has pressed something else, which leaves the keyboard there. */
-export function endWordInOpenNote(): void {
-  const editor = openNote()?.editor
-  if (editor) endWord(editor)
-}
-
 /** Tells that a note can be written in, until the returned function is called. */
 export function offerNote(noteOf: string, editor: Editor): () => void {
   const note = noteFor(noteOf)
@@ -205,7 +200,7 @@ function takeFirstLetter(event: KeyboardEvent): void {
   if (note.isBehindOther || Date.now() - (opened.cameAt ?? Infinity) > OPENING_MS) return dropOpened()
   if (!note.editor) return note.takeLetter()
   beginLine(note.editor)
-  writeOn(note.editor)
+  writeOn(note.editor, event.key)
 }
 
 function dropOpened(): void {

@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { unseenField } from '#packages/ui/index.ts'
-import { beginLine, hasOwnLine, keepLine, standApart } from './own-line.ts'
+import { goOnWithWord, standApart } from './next-word.ts'
+import { beginLine, hasOwnLine, keepLine } from './own-line.ts'
 
 /** The look of a note's own text. */
 const IN_PLACE =
@@ -108,6 +109,7 @@ export class WordsAhead {
     typeText(editor, after)
     // Its writer may have gone back to mend a word.
     if (after) editor.commands.setTextSelection(caret)
+    goOnWithWord(editor)
     // What an earlier run of the app has kept is no sentence that its writer still goes on with.
     if (after || value !== this.#earlier?.text) keepLine(editor)
   }
