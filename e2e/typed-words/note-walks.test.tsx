@@ -35,7 +35,7 @@ it.skipIf(process.env.KIROA_WALKS).each<[string, Step[]]>([
     'whoever reads an old meeting’s notes',
     [
       ['open', 2, 3000],
-      ['read the notes', 0, 1000]
+      ['ask and read on', 0, 1000]
     ]
   ],
   [
@@ -81,7 +81,7 @@ it.skipIf(process.env.KIROA_WALKS).each<[string, Step[]]>([
       ['stop', 0, 1000],
       ['slow network', 0, 0],
       ['ask for a summary', 0, 300],
-      ['read the notes', 0, 300],
+      ['turn to the notes', 0, 300],
       ['type', 1, 300],
       ['quit', 0, 100]
     ]

@@ -3,8 +3,8 @@ import { TrailingNode } from '@tiptap/extensions'
 import { Plugin } from '@tiptap/pm/state'
 
 /**
- * Ends a note with an empty line to go on in, when somebody writes there. The library adds one to each note that is only looked at, too, if it
- * ends with a list or a table.
+ * Ends a note with an empty line to go on in, as soon as somebody has put the caret there. The library adds one to each note that is only
+ * looked at, too, if it ends with a list or a table.
  */
 export const trailingLine = TrailingNode.extend({
   addProseMirrorPlugins() {
@@ -14,7 +14,11 @@ export const trailingLine = TrailingNode.extend({
         ...spec,
         appendTransaction(transactions, before, after) {
           const isWritten = transactions.some((transaction) => transaction.docChanged && !isChangeOrigin(transaction))
-          return isWritten ? appendTransaction?.call(this, transactions, before, after) : null
+          const isEntered = transactions.some((transaction) => transaction.getMeta('focus'))
+          if (!isWritten && !isEntered) return null
+          const line = appendTransaction?.call(this, transactions, before, after)
+          // Whoever takes back their last word takes back just that.
+          return isWritten ? line : line?.setMeta('addToHistory', false)
         }
       })
     })

@@ -1,5 +1,6 @@
 import { useRouterState } from '@tanstack/react-router'
 import { useEffect, useRef } from 'react'
+import { focusToRead } from '#packages/ui/index.ts'
 import { parseMeetingIdFromPathname } from '../../features/meeting-records/meeting-route-id.ts'
 import { draftIdOfRoute } from '../../features/notes/drafts/draft-route.ts'
 
@@ -29,7 +30,7 @@ export function usePageFocus(): void {
       const origin = row && heading === document.activeElement && document.querySelector<HTMLElement>(row)
       if (origin) origin.focus({ preventScroll: true })
       else if (heading && document.activeElement === document.body) {
-        focusHeading(heading)
+        focusToRead(heading)
         // A Space that scrolls on must not press a row that comes late.
         addEventListener('keydown', stop, true)
       } else return
@@ -62,11 +63,4 @@ function useLastPress() {
     }
   }, [])
   return lastPress
-}
-
-/** Only until the next press: one on a heading is no reason to leave a text. */
-function focusHeading(heading: HTMLElement): void {
-  heading.tabIndex = -1
-  heading.focus({ preventScroll: true })
-  addEventListener('pointerdown', () => heading.removeAttribute('tabindex'), { capture: true, once: true })
 }

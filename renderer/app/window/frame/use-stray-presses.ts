@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { isTextField } from '#packages/ui/index.ts'
-import { returnToOpenNote } from '../../features/notes/editing/type-ahead.ts'
+import { returnToOpenNote, writeInOpenNote } from '../../features/notes/editing/type-ahead.ts'
 
 const DIALOG = '[role="dialog"], [role="alertdialog"]'
 const DOCK = '[data-testid="dock-shell"]'
@@ -33,14 +33,15 @@ function giveKeyboardBack({ target }: PointerEvent): void {
   if (!(target instanceof Element && writer instanceof HTMLElement && isTextField(writer)) || writer.closest(DIALOG)) return
   // A press beside a title or the chat is how one leaves them, and then the note is next.
   const isBesideChat = writer.closest(DOCK) !== null && !target.closest(DOCK)
-  const leaves = !target.closest(TOAST) && (writer instanceof HTMLInputElement || isBesideChat)
+  const isLeft = !target.closest(TOAST)
   const giveBack = () => {
     const isTaken = !document.activeElement?.matches(`body, ${TOAST}, ${TOAST} *`)
     // What was selected is about to be copied.
     if (isTaken || String(getSelection()).trim() !== '') return
-    if (leaves) returnToOpenNote()
-    // A summary is written in as well, and is no note.
-    else if (!writer.isContentEditable || !returnToOpenNote()) writer.focus({ preventScroll: true })
+    if (isLeft && isBesideChat) returnToOpenNote()
+    else if (isLeft && writer instanceof HTMLInputElement) writeInOpenNote()
+    // A preparation is written in as well, and is no note.
+    else if (!writer.isContentEditable || !writeInOpenNote()) writer.focus({ preventScroll: true })
   }
   addEventListener('pointerup', giveBack, { once: true })
 }

@@ -1,7 +1,7 @@
 import { Sparkles } from 'lucide-react'
 import { m } from 'motion/react'
 import { useEffect, useEffectEvent, type MouseEvent } from 'react'
-import { Button, cn, dismissToast, generateToastId, isTextField, toast } from '#packages/ui/index.ts'
+import { Button, cn, dismissToast, focusToRead, generateToastId, isTextField, toast } from '#packages/ui/index.ts'
 import { DOCK_KEEP_OPEN_PROPS } from '../../dock-state/dock-keep-open.ts'
 import { DOCK_CONTROL_RADIUS_CLASS } from '../../dock-state/dock-layout.ts'
 import { useDockStore } from '../../dock-state/dock-store.ts'
@@ -33,6 +33,9 @@ export function DockSummaryPrompt(meeting: PromptedMeeting) {
     leaveNote()
     generate()
     goOnIn(meetingId)
+    // The button goes, and the page scrolls by the keys of whoever reads what comes.
+    const heading = document.querySelector<HTMLElement>('main h1')
+    if (heading) focusToRead(heading)
   }
 
   function generateWithDockClosed({ detail }: MouseEvent): void {

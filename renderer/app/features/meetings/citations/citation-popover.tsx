@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState, type ReactNode, type RefObject } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState, type ReactNode, type RefObject } from 'react'
 import { createPortal } from 'react-dom'
 import { translate } from '#packages/i18n/index.ts'
 import { cn, PORTALLED_OVERLAY_LAYER_CLASS } from '#packages/ui/index.ts'
@@ -26,6 +26,17 @@ export function CitationPopover({ citationNumber, isOpen = false, rule, renderSo
   const trigger = useRef<HTMLSpanElement>(null)
   const [isHovered, setIsHovered] = useState(false)
   const position = usePosition(trigger, isOpen || isHovered, rule)
+  useEffect(() => {
+    if (!isHovered) return
+    const close = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.defaultPrevented) return
+      // Or the same key would also leave the page.
+      event.preventDefault()
+      setIsHovered(false)
+    }
+    document.addEventListener('keydown', close)
+    return () => document.removeEventListener('keydown', close)
+  }, [isHovered])
 
   return (
     // The popover is a child of this for the pointer, wherever it is drawn.

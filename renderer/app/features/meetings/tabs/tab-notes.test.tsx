@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { fireEvent, render, screen } from '@testing-library/react'
 import type { Editor } from '@tiptap/core'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import * as Y from 'yjs'
@@ -38,16 +38,14 @@ function press(key: string): KeyboardEvent {
 
 it.each([
   ['the assistant is closed', () => returnToOpenNote()],
-  ['the tab "Notes" is pressed', () => typeInto('read')],
   [
     'a source’s number is pressed',
     () => {
       const source = document.createElement('span')
       source.className = 'citation-ref-node'
       dom().append(source)
-      source.dispatchEvent(new Event('pointerdown', { bubbles: true }))
+      if (source.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }))) dom().editor.view.focus()
       source.remove()
-      dom().editor.view.focus()
     }
   ]
 ])('leaves the page’s keys to whoever reads when %s, and a letter to the note', async (_, come) => {
@@ -65,7 +63,6 @@ it.each([
   addEventListener('keydown', hear)
   for (const key of [' ', 'Backspace', 'Delete', 'Enter', 'PageDown', 'Tab', 'Escape']) {
     come()
-    expect(document.activeElement).toBe(dom())
     // What the page does by itself, such as scrolling, is not prevented.
     expect([press(key).defaultPrevented, press(key).defaultPrevented]).toEqual([false, false])
     expect(heard.splice(0)).toEqual([key, key])
@@ -79,15 +76,10 @@ it.each([
   expect(paragraphsOf(room.doc)).toEqual(['Prices', 'Shifts', 'my own'])
 })
 
-it('writes no blank into an empty note, and leaves a colleague’s first line to them', async () => {
+it('leaves a colleague’s first line in an empty note to them', async () => {
   await show('empty')
   expect(document.activeElement).toBe(dom())
-  const before = blocks()
-  for (const key of [' ', 'Enter', 'Backspace']) press(key)
-  await pass(500)
-  expect(blocks()).toBe(before)
-
-  dom().dispatchEvent(new Event('pointerdown'))
+  dom().dispatchEvent(new Event('mousedown'))
   type(room.doc, 'Theirs')
   await pass(500)
   for (const key of 'own') press(key)
@@ -109,19 +101,9 @@ it.each([
   expect([$head.node(1).type.name, $head.parent.textContent]).toEqual([kind, 'own'])
 })
 
-it('has selected words deleted, and a paste stand on a line of its own, also by whoever has only read until then', async () => {
-  await show('selected', 'Prices')
-  returnToOpenNote()
-  dom().editor.commands.selectAll()
-  press('Backspace')
-  await pass(500)
-  expect(paragraphsOf(room.doc)).toEqual([])
-  cleanup()
-
+it('has a paste stand on a line of its own', async () => {
   await show('pasted', 'Dates')
-  returnToOpenNote()
-  press('Enter')
-  document.activeElement!.dispatchEvent(new KeyboardEvent('keyup', { key: 'Enter', bubbles: true }))
+  typeInto('pasted')
   const clipboardData = new DataTransfer()
   clipboardData.setData('text/plain', 'own')
   document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
@@ -131,7 +113,7 @@ it('has selected words deleted, and a paste stand on a line of its own, also by 
 
 it('begins a line after a new title for whoever wrote at the end, and goes on in the middle for all others', async () => {
   await show('titled', 'Prices')
-  dom().dispatchEvent(new Event('pointerdown'))
+  dom().dispatchEvent(new Event('mousedown'))
   dom().editor.commands.focus('end')
   const title = screen.getByRole('textbox', { name: 'Meeting title' })
   title.focus()

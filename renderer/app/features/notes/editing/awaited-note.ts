@@ -1,5 +1,5 @@
 import type { Editor } from '@tiptap/core'
-import { admitWriter, hasOwnLine, writeOn } from './own-line.ts'
+import { hasOwnLine, readOn, writeOn } from './own-line.ts'
 import { WordsAhead, type KeptWords } from './words-ahead.ts'
 
 type Keep = (words: KeptWords | undefined) => void
@@ -107,6 +107,13 @@ export class AwaitedNote {
     return this.#editor.view.hasFocus()
   }
 
+  /** Gives it the keyboard again, or the page around it where the user has only read, and tells whether that is there. */
+  goBack(): boolean {
+    if (this.#words || !this.#editor || this.#editor.isEmpty || hasOwnLine(this.#editor)) return this.focus()
+    readOn(this.#editor)
+    return true
+  }
+
   /** Has an open page turn to it, whatever else of the meeting that shows. */
   show(): void {
     if (!this.#editor) this.#show?.()
@@ -170,7 +177,6 @@ export class AwaitedNote {
     if (isTyping) focusNote(editor)
     if (!words.isBlank) {
       words.typeInto(editor)
-      if (isTyping) admitWriter(editor)
       this.#keep?.(undefined)
     }
     // The letter that leads back to a note can still be on its way when that is there.

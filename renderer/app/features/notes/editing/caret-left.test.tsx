@@ -22,7 +22,7 @@ it('returns to the line that was left, though a colleague has written above and 
   const first = open('Dates:')
   const { unmount: leaveFirst } = offer(first)
   first.commands.setTextSelection(7)
-  first.view.dom.dispatchEvent(new Event('pointerdown'))
+  first.view.dom.dispatchEvent(new Event('mousedown'))
   leaveFirst()
   first.destroy()
 

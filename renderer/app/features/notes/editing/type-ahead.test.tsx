@@ -192,7 +192,7 @@ it('goes on where its writer was, when the page has turned from a note to its me
   const leave = offerNote('turned', note)
   note.commands.setTextSelection(10)
   press('ArrowLeft')
-  note.view.dom.dispatchEvent(new Event('pointerdown'))
+  note.view.dom.dispatchEvent(new Event('mousedown'))
   leave()
 
   goOnIn('turned')

@@ -86,7 +86,8 @@ export function goOnIn(noteOf: string): void {
     }
     leaving.abort()
     const note = noteFor(noteOf)
-    if (!note.hasWords && !note.editor) note.take(before)
+    if (note.editor) writeOn(note.editor, event.key)
+    else if (!note.hasWords) note.take(before)
     typeInto(noteOf)
   }
   addEventListener('keydown', goOn, options)
@@ -133,16 +134,21 @@ export function returnToNote(noteOf: string): void {
   notes.get(noteOf)?.focus()
 }
 
-/** Puts the caret back into the note on the screen, or into the words that stand in its place, and tells whether there are any. */
+/** Leads back to the note on the screen, or to the words that stand in its place, and tells whether there are any. Who has only read there reads on. */
 export function returnToOpenNote(): boolean {
+  return openNote()?.goBack() ?? false
+}
+
+/** Puts the caret back into the note on the screen, or into the words that stand in its place, and tells whether there are any. */
+export function writeInOpenNote(): boolean {
   return openNote()?.focus() ?? false
 }
 
-/** Leads on to the open note, as `returnToOpenNote` does, from something that was written meanwhile: the next words begin a line. */
+/** Leads on to the open note, as `writeInOpenNote` does, from something that was written meanwhile: the next words begin a line. */
 export function goOnBelowOpenNote(): boolean {
   const editor = openNote()?.editor
   if (editor) leaveLastLine(editor)
-  return returnToOpenNote()
+  return writeInOpenNote()
 }
 
 /** Tells that a note can be written in, until the returned function is called. */
@@ -194,7 +200,7 @@ function takeFirstLetter(event: KeyboardEvent): void {
   if (note.isBehindOther || Date.now() - (opened.cameAt ?? Infinity) > OPENING_MS) return dropOpened()
   if (!note.editor) return note.takeLetter()
   beginLine(note.editor)
-  writeOn(note.editor)
+  writeOn(note.editor, event.key)
 }
 
 function dropOpened(): void {

@@ -1,0 +1,148 @@
+import { execFileSync } from 'node:child_process'
+import type { Locator } from 'playwright-core'
+import { expect, it } from 'vitest'
+import { noteOfMeeting } from '../backend/meetings/new-meeting.ts'
+import { pressAndType, pressKeys } from './support/desktop.ts'
+import { openOtherProgram, useRealFocus, xdotool } from './support/floating-windows.ts'
+import { noteAtBackend } from './support/note-at-backend.ts'
+import { openHomePage } from './support/open-home-page.ts'
+import { openMeeting, planMeeting } from './support/planned-meeting.ts'
+import { eventually } from './support/running-app.ts'
+import { startSignedInApp } from './support/signed-in-app.ts'
+
+const { backend, page } = await startSignedInApp()
+await useRealFocus(page)
+
+const WINDOW = 'Kiroa Desktop'
+const PIXEL = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="200" height="100"/>')}`
+
+const note = () => page.locator('.ProseMirror:visible')
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const dockButton = (name: string) => page.getByTestId('dock-shell').getByRole('button', { name, exact: true })
+const title = () => page.getByRole('textbox', { name: 'Meeting title' })
+const type = (text: string) => xdotool('type', '--delay', 40, '--', text)
+
+/** Opens the notes that somebody has written for a meeting. */
+async function openNote(content: string, startsInMinutes = -60): Promise<string> {
+  const id = planMeeting(backend, 'Tidewell: prices', startsInMinutes)
+  if (startsInMinutes < 0)
+    backend.records
+      .of('meeting')
+      .change(id, { is_recorded: true, meeting_status: 'ended', ended_at: new Date().toISOString(), origin_platform: 'desktop' })
+  const noteId = noteOfMeeting(backend.records, id)!.id
+  const views = backend.records.of('note_view')
+  views.change(views.find(({ note_id, is_default }) => note_id === noteId && is_default === true)!.id, { content })
+  await openMeeting(page, id)
+  await note().getByText('Plan').waitFor()
+  return id
+}
+
+async function press(target: Locator, text = ''): Promise<void> {
+  await target.click({ trial: true })
+  const { x, y, width, height } = await eventually(() => target.boundingBox())
+  pressAndType(WINDOW, { x: x + Math.min(width / 2, 40), y: y + height / 2 }, text)
+}
+
+async function pressBelow(): Promise<void> {
+  const { x, y, height } = (await note().locator('> *').last().boundingBox())!
+  pressAndType(WINDOW, { x: x + 80, y: y + height + 60 }, '')
+}
+
+it.each([
+  ['a list', '- one\n- two'],
+  ['a heading', '## two'],
+  ['a quote', '> two'],
+  ['code', '```\ntwo\n```'],
+  ['a table', '| one | two |\n| --- | --- |\n| one | two |'],
+  ['a picture', `two\n\n![a](${PIXEL})`],
+  ['a rule', 'two\n\n---']
+])('begins a line below a text that ends with %s', async (_, end) => {
+  for (const goBelow of [
+    pressBelow,
+    async () => {
+      await press(note().getByText('Plan'))
+      await pressBelow()
+    },
+    async () => {
+      await press(note().getByText('Plan'))
+      pressKeys('ctrl+End')
+    },
+    async () => {
+      await press(note().getByText('two').last())
+      pressKeys('Down', 'Down')
+    }
+  ]) {
+    const id = await openNote(`Plan\n\n${end}`)
+    await goBelow()
+    type('own')
+    await expect.poll(() => noteAtBackend(backend, id).replace(/\n+/g, '\n')).toBe(`Plan\n${end}\nown`.replace(/\n+/g, '\n'))
+  }
+})
+
+it.each([
+  ['a click below it', 60, pressBelow],
+  [
+    'Enter in the title',
+    -60,
+    async () => {
+      await press(title())
+      pressKeys('Return')
+    }
+  ],
+  [
+    'a look at the preparation',
+    60,
+    async () => {
+      await press(button('Meeting prep'))
+      await note().waitFor({ state: 'detached' })
+      await press(button('Notes'))
+    }
+  ]
+])('gives a text every key after %s', async (_, startsInMinutes, enter) => {
+  const id = await openNote('Plan\n\n- one\n- two', startsInMinutes)
+  await enter()
+  pressKeys('Escape')
+  pressKeys('Return', 'space', 'BackSpace')
+  type('- own')
+  pressKeys('Return', 'Return')
+  type('next')
+  await expect.poll(() => noteAtBackend(backend, id)).toMatch(/^Plan\n\n- one\n- two\n[^]*\n- own\n\nnext$/)
+})
+
+it('gives a new note every key after text that came without one, as from dictation', async () => {
+  await openHomePage(page)
+  await press(button('New note'))
+  await page.getByRole('dialog', { name: 'Choose what to record' }).getByRole('button', { name: 'Cancel' }).click()
+  await note().and(page.locator(':focus')).waitFor()
+  await page.keyboard.insertText('Pricess')
+  pressKeys('BackSpace', 'Return', 'space')
+  type('own')
+  await expect.poll(() => note().innerText()).toMatch(/^Prices\n+ own$/)
+  await press(dockButton('Stop'))
+  await dockButton('Resume').waitFor()
+})
+
+it('keeps the next word apart from the last, whatever has led its writer away and back', async () => {
+  await openHomePage(page)
+  await press(button('New note'), 'Garage')
+  await press(page.getByRole('dialog', { name: 'Choose what to record' }).getByRole('button', { name: 'Cancel' }), 'Oslo')
+  await press(button('Live insights'))
+  await note().waitFor({ state: 'detached' })
+  await press(button('Notes'), 'price')
+  await press(page.getByRole('textbox', { name: 'Ask Kiroa' }), 'Who decides?')
+  pressKeys('Escape')
+  type('each')
+  await press(dockButton('Stop'))
+  await press(dockButton('Resume'), 'year')
+  await openHomePage(page)
+  await press(page.getByRole('button', { name: /^Return to recording/ }), 'or')
+  const program = await openOtherProgram()
+  program.close()
+  execFileSync('wmctrl', ['-a', WINDOW])
+  await page.waitForFunction(() => document.hasFocus())
+  type('month')
+  // What belongs to the word follows it as ever.
+  await press(dockButton('Stop'), ', perhaps')
+  await expect.poll(() => note().innerText()).toBe('Garage Oslo price each year or month, perhaps')
+  await dockButton('Resume').waitFor()
+})

@@ -1,0 +1,31 @@
+import type { Editor } from '@tiptap/core'
+
+const BEGINS_WORD = /^([\p{L}\p{N}]|Dead$)/u
+/** "\uFFFC" stands for an emoji or a source. */
+const ENDS_WORD = /[\p{L}\p{N}\p{Pe}\p{Pf}.,;:!?%\uFFFC]$/u
+
+/** The notes whose writer has turned to something else since their last word. */
+const left = new WeakSet<Editor>()
+
+export function hasLeftWord(editor: Editor): boolean {
+  return left.has(editor)
+}
+
+export function leaveWord(editor: Editor): void {
+  left.add(editor)
+}
+
+/** The next key follows the last one: its writer has put the caret there. */
+export function goOnWithWord(editor: Editor): void {
+  left.delete(editor)
+}
+
+/** Puts a blank before a word that would stick to the last one. */
+export function standApart(editor: Editor, next: string): void {
+  const { selection, tr } = editor.state
+  const { parent, parentOffset } = selection.$from
+  const before = parent.textBetween(0, parentOffset, '', '\uFFFC')
+  const after = parent.textBetween(parentOffset, parent.content.size, '', '\uFFFC')
+  if (selection.empty && BEGINS_WORD.test(next) && ENDS_WORD.test(before) && !BEGINS_WORD.test(after))
+    editor.view.dispatch(tr.insertText(' '))
+}
