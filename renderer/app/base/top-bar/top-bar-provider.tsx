@@ -51,7 +51,7 @@ export function TopBarProvider({ paneLeftInsetPx = 0, children }: TopBarProvider
             <div
               ref={setNotice}
               className={cn(
-                'top-bar-notice absolute top-2 flex min-h-12 items-center justify-center *:not-first:hidden empty:hidden',
+                'top-bar-notice @container absolute top-2 flex min-h-12 items-center justify-center *:not-first:hidden empty:hidden',
                 NO_DRAG
               )}
               style={{ '--pane-left': `${paneLeftInsetPx}px` } as CSSProperties}

@@ -13,7 +13,7 @@ interface NoticesProps {
   onDismissNotice(): void
 }
 
-/** They stand in the room above the insights, side by side, so that nothing moves under the pointer. */
+/** They stand in the room above the insights, side by side in one line, so that nothing moves or is covered under the pointer. */
 export function LiveInsightAgentNotices({ view, reconnecting, notice, onDismissNotice }: NoticesProps) {
   const failed = view.agents.filter(({ status }) => status === 'failed')
   if (!notice && !reconnecting && failed.length === 0) return null
@@ -54,9 +54,10 @@ function AgentNotice({ tone, kind, message, onDismiss }: AgentNoticeProps) {
     <div
       role="status"
       data-kind={kind}
-      className={cn('flex min-h-7 items-center gap-2 rounded-md py-0.5 px-3 has-[button]:pr-0.5', NOTICE_TONE[tone])}
+      title={message}
+      className={cn('flex min-h-7 min-w-0 items-center gap-2 rounded-md py-0.5 px-3 has-[button]:pr-0.5', NOTICE_TONE[tone])}
     >
-      <p className="min-w-0 flex-1">{message}</p>
+      <p className="min-w-0 flex-1 truncate">{message}</p>
       {onDismiss && (
         <IconButton
           icon={X}

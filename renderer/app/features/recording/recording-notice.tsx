@@ -5,7 +5,7 @@ import { Alert, AlertDescription, AlertTitle } from '#packages/ui/index.ts'
 interface RecordingNoticeProps {
   title: string
   description: string
-  /** Small buttons. */
+  /** Small buttons. Where there is no room for both, they give way to the words. */
   children?: ReactNode
 }
 
@@ -18,12 +18,12 @@ export function RecordingNotice({ title, description, children }: RecordingNotic
       className="flex w-auto min-w-0 gap-2 py-0.5 pr-1 pl-2.5 text-x-small leading-4"
     >
       <TriangleAlert className="shrink-0" />
-      {/* Where the first takes both lines, the second is out of sight. */}
+      {/* In a narrow place the first may take both lines, and the second is out of sight. */}
       <div className="max-h-8 min-w-0 overflow-hidden pr-1.5">
-        <AlertTitle className="line-clamp-2">{title}</AlertTitle>
+        <AlertTitle className="@max-[16rem]:line-clamp-2">{title}</AlertTitle>
         <AlertDescription className="line-clamp-1 text-x-small leading-4">{description}</AlertDescription>
       </div>
-      {children}
+      <div className="flex shrink-0 gap-2 empty:hidden @max-[16rem]:hidden">{children}</div>
     </Alert>
   )
 }

@@ -76,6 +76,20 @@ it('saves at once what was typed when the page is about to go, before the drafts
   type('Two')
   leave()
   expect(sentByThen).toEqual([[], ['One', 'Two']])
+  // What is on its way would take its place.
+  type('Old')
+  leave()
+  expect(sent()).toEqual(['One', 'Two', 'Old'])
+})
+
+it('leaves a title alone that came while only the keyboard was in the field', async () => {
+  const { rerender } = render(<EditableInlineText value="Old" onSave={onSave} />)
+  field().focus()
+  rerender(<EditableInlineText value="By a colleague" onSave={onSave} />)
+  dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  act(() => field().blur())
+  await pass(500)
+  expect([sent(), field().value]).toEqual([[], 'By a colleague'])
 })
 
 it('falls back after a failure unless the user has typed on, and sends a failed title again', async () => {

@@ -61,9 +61,12 @@ export function EditableInlineText({ value, onSave, placeholder = '', className 
   })
 
   useLayoutEffect(() => {
+    const { typed, saved } = texts.current
     texts.current.saved = value
     texts.current.queued = value
     if (document.activeElement !== field.current) show(value)
+    // The field shows it once the keyboard leaves, and does not take its own old title for a new one.
+    else if (typed === saved) texts.current.typed = value
   }, [value])
 
   useEffect(() => () => clearTimeout(autosave.current), [])
@@ -71,8 +74,9 @@ export function EditableInlineText({ value, onSave, placeholder = '', className 
   useEffect(() => {
     // The page is about to go, and would not see the answer that a queued title waits for.
     const saveAtOnce = () => {
-      const title = texts.current.typed.trim()
-      if (title && title !== texts.current.saved) detach(latestOnSave.current(title), 'save a title')
+      const { typed, saved, queued } = texts.current
+      const title = typed.trim()
+      if (title && (title !== saved || title !== queued)) detach(latestOnSave.current(title), 'save a title')
     }
     // Ahead of the drafts, which write a new note's title to the device.
     addEventListener('beforeunload', saveAtOnce, { capture: true })
