@@ -139,6 +139,15 @@ it.each<[string, texts: string[], corrected: string, ...results: string[]]>([
   }
 })
 
+it('has a corrected line once of which somebody has made a part bold', () => {
+  write('## From the notes\n\n- list')
+  correct('list', 'list today')
+  find('list today')[0].format(5, 5, { bold: {} })
+  const corrected = '## From the notes\n\n- list today'
+  expect([write(corrected), write(corrected)]).toEqual(Array(2).fill('From the notes, list today'))
+  expect(String(find('list ')[0])).toBe('list <bold>today</bold>')
+})
+
 it.each([
   ['dragged', undefined],
   ['cut and pasted', 'pasted']

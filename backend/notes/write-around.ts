@@ -33,8 +33,10 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment, sourceOf: SourceOf 
   const isChanged = (part: Y.XmlElement) => placeOf(part) !== undefined
   const changedParts = ownLines.flatMap((line) => [line, ...elementsWithin(line)]).filter(isChanged)
   const changed = new Set(changedParts.flatMap((part) => [wordsAt(placeOf(part)), wordsOf(part)]))
-  /** Lines that the text has no more as they were, by what people have made of them. */
-  const corrected = new Map(ownLines.filter((line) => isChanged(line) && !wanted.has(placeOf(line)!)).map((line) => [wordsOf(line), line]))
+  /** Lines that the text has no more as they were, by what people have made of them, be it bold or not. */
+  const corrected = new Map(
+    ownLines.filter((line) => isChanged(line) && !wanted.has(placeOf(line)!)).map((line) => [wordsOf(line, plainText), line])
+  )
   const sourcesOf = (line: Y.XmlElement) => referencesIn(line).flatMap((reference) => sourceOf(numberOf(reference)) ?? [])
   const cited = new Set(ownLines.flatMap(sourcesOf))
   // A quote that the text now has elsewhere is only moved, whoever else cites it.
@@ -44,7 +46,8 @@ export function writeAround(doc: Y.Doc, text: Y.XmlFragment, sourceOf: SourceOf 
   // An undo can have brought back what was written again since, above that: the lower one stays.
   const known = new Map(before.map((line) => [placeOf(line) ?? wordsOf(line), line]))
   for (const [place, part] of wanted) {
-    const line = [corrected.get(wordsOf(part)), known.get(place), known.get(wordsOf(part))].find((one) => one && !isFromText(one))
+    const candidates = [corrected.get(wordsOf(part, plainText)), known.get(place), known.get(wordsOf(part))]
+    const line = candidates.find((one) => one && !isFromText(one))
     if (line) settle(place, line)
     else if (changed.has(wordsOf(part)) || sourcesOf(part).some((source) => cited.has(source))) wanted.delete(place)
   }
@@ -253,9 +256,9 @@ function partsOf(block: Y.XmlElement): unknown[] {
 }
 
 /** What stands in a line, with its marks. A reference is the same under another number, and nobody sees a space at the end. */
-function wordsOf(line: Y.XmlElement): string {
+function wordsOf(line: Y.XmlElement, textOf = markedText): string {
   return partsOf(line)
-    .map((part) => (part instanceof Y.XmlElement ? `<${part.nodeName}>` : markedText(part)))
+    .map((part) => (part instanceof Y.XmlElement ? `<${part.nodeName}>` : textOf(part)))
     .join('')
     .trimEnd()
 }
@@ -268,6 +271,8 @@ function markedText(part: unknown): string {
     return '?'
   }
 }
+
+const plainText = (part: unknown) => (part instanceof Y.XmlText ? Y.Text.prototype.toString.call(part) : '')
 
 /** Each line by its place: its heading's words, and its own. White space before them, which stays short, tells equal ones apart. */
 function placesIn(text: Y.XmlFragment): Map<string, Y.XmlElement> {
