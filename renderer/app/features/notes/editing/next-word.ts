@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 
-const BEGINS_WORD = /^([\p{L}\p{N}]|Dead$)/u
+/** "Dead" is the accent of the next letter. */
+const FIRST_KEY = /^([\p{L}\p{N}]|Dead)$/u
 /** "\uFFFC" stands for an emoji or a source. */
 const ENDS_WORD = /[\p{L}\p{N}\p{Pe}\p{Pf}.,;:!?%\uFFFC]$/u
 
@@ -22,10 +23,11 @@ export function goOnWithWord(editor: Editor): void {
 
 /** Puts a blank before a word that would stick to the last one. */
 export function standApart(editor: Editor, next: string): void {
-  const { selection, tr } = editor.state
+  const { selection, storedMarks, schema, tr } = editor.state
   const { parent, parentOffset } = selection.$from
   const before = parent.textBetween(0, parentOffset, '', '\uFFFC')
   const after = parent.textBetween(parentOffset, parent.content.size, '', '\uFFFC')
-  if (selection.empty && BEGINS_WORD.test(next) && ENDS_WORD.test(before) && !BEGINS_WORD.test(after))
-    editor.view.dispatch(tr.insertText(' '))
+  if (!selection.empty || !FIRST_KEY.test(next) || !ENDS_WORD.test(before) || /^[\p{L}\p{N}]/u.test(after)) return
+  // Who has just pressed Ctrl+B wants the word bold, not the blank.
+  editor.view.dispatch(tr.insert(selection.from, schema.text(' ', selection.$from.marks())).setStoredMarks(storedMarks))
 }

@@ -68,12 +68,15 @@ export function writesFirstLetter(event: KeyboardEvent): boolean {
   return isWritingKey(event) && ![' ', 'Enter'].includes(event.key)
 }
 
-/** Gives the keyboard to the page around a note that is only read. It scrolls by that, and a letter begins a line in the note. */
+/** Gives the keyboard to the page around a note that is only read, which scrolls by it. A letter or a paste begins a line in the note. */
 export function readOn(editor: Editor): void {
   const page = editor.view.dom.parentElement!
   focusToRead(page)
   page.onkeydown = (event) => {
-    if (document.activeElement === page && editor.isEditable && writesFirstLetter(event)) writeOn(editor, event.key)
+    if (document.activeElement !== page || !editor.isEditable) return
+    if (writesFirstLetter(event)) writeOn(editor, event.key)
+    // What is selected or pasted is the text's.
+    else if ((event.ctrlKey || event.metaKey) && ['a', 'v'].includes(event.key)) editor.view.focus()
   }
 }
 

@@ -1,0 +1,31 @@
+import { Editor } from '@tiptap/core'
+import { expect, it } from 'vitest'
+import { noteSchemaExtensions } from '#packages/editor/schema/note-schema.ts'
+import { standApart } from './next-word.ts'
+
+it('puts a plain blank between two words, and nothing where a word goes on, begins or ends', () => {
+  const note = new Editor({ element: document.body, extensions: noteSchemaExtensions })
+  const next = (text: string, key: string) => {
+    const [before, after] = text.split('|') as [string, string]
+    note.commands.setContent(`<p>${before}${after}</p>`)
+    note
+      .chain()
+      .setTextSelection(1 + before.length)
+      .setBold()
+      .run()
+    standApart(note, key)
+    note.commands.insertContent('x')
+    return note.getHTML().replace(/ data-id="[^"]*"/g, '')
+  }
+  for (const text of ['Oslo|', 'Oslo,|', 'Oslo (Norway)|']) expect(next(text, 'p')).toBe(`<p>${text.slice(0, -1)} <strong>x</strong></p>`)
+  for (const [text, key] of [
+    ['Oslo|', 'Enter'],
+    ['Oslo|', ','],
+    ['Oslo |', 'p'],
+    ['Os|lo', 'p'],
+    ['dana@|', 'n'],
+    ['|', 'p']
+  ] as const)
+    expect(next(text, key)).toBe(`<p>${text.replace('|', '<strong>x</strong>')}</p>`)
+  note.destroy()
+})
