@@ -65,7 +65,8 @@ it.each([
     },
     async () => {
       await press(note().getByText('Plan'))
-      pressKeys('ctrl+End')
+      // The line is no step that could be taken back.
+      pressKeys('ctrl+z', 'ctrl+End')
     },
     async () => {
       await press(note().getByText('two').last())

@@ -17,8 +17,9 @@ export const trailingLine = TrailingNode.extend({
           const isEntered = transactions.some((transaction) => transaction.getMeta('focus'))
           if (!isWritten && !isEntered) return null
           const line = appendTransaction?.call(this, transactions, before, after)
-          // Whoever takes back their last word takes back just that.
-          return isWritten ? line : line?.setMeta('addToHistory', false)
+          if (isWritten || !line) return line
+          // Whoever takes back their last word takes back just that. To name the line later would be a step of its own.
+          return line.setNodeAttribute(after.doc.content.size, 'id', crypto.randomUUID()).setMeta('addToHistory', false)
         }
       })
     })

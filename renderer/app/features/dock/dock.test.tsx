@@ -323,15 +323,22 @@ describe('generating notes', () => {
     expect(button('Regenerate')).not.toBe(null)
   })
 
-  it('takes a writer out of the note, in whose place the new summary comes', async () => {
+  it.each([
+    ['takes a writer out of the note, in whose place the new summary comes', 'div', 'H1'],
+    ['leaves the keyboard with whoever writes a title or a question', 'textarea', 'TEXTAREA']
+  ])('%s', async (_, field, next) => {
     summary = 'They talked.'
     useStaleSummaryStore.getState().markStale('m1', SUMMARIZED_AT)
     await open('/meetings/m1')
-    const note = document.body.appendChild(Object.assign(document.createElement('div'), { contentEditable: 'true', tabIndex: 0 }))
-    note.focus()
+    const page = document.body.appendChild(document.createElement('main'))
+    page.append(document.createElement('h1'))
+    const writer = page.appendChild(
+      Object.assign(document.createElement(field), field === 'div' && { contentEditable: 'true', tabIndex: 0 })
+    )
+    writer.focus()
     await press('Regenerate')
-    expect([recorder.done, document.activeElement]).toEqual([['complete'], document.body])
-    note.remove()
+    expect([recorder.done, document.activeElement?.tagName]).toEqual([['complete'], next])
+    page.remove()
   })
 
   it('is offered for notes that are out of date, once they are written, until the user closes the offer', async () => {

@@ -35,7 +35,7 @@ export function DockSummaryPrompt(meeting: PromptedMeeting) {
     goOnIn(meetingId)
     // The button goes, and the page scrolls by the keys of whoever reads what comes.
     const heading = document.querySelector<HTMLElement>('main h1')
-    if (heading) focusToRead(heading)
+    if (heading && !isTextField(document.activeElement)) focusToRead(heading)
   }
 
   function generateWithDockClosed({ detail }: MouseEvent): void {

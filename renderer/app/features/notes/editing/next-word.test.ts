@@ -17,7 +17,8 @@ it('puts a plain blank between two words, and nothing where a word goes on, begi
     note.commands.insertContent('x')
     return note.getHTML().replace(/ data-id="[^"]*"/g, '')
   }
-  for (const text of ['Oslo|', 'Oslo,|', 'Oslo (Norway)|']) expect(next(text, 'p')).toBe(`<p>${text.slice(0, -1)} <strong>x</strong></p>`)
+  for (const text of ['Oslo|', 'Oslo,|', 'Oslo (Norway)|'])
+    for (const key of ['p', '€', '(']) expect(next(text, key)).toBe(`<p>${text.slice(0, -1)} <strong>x</strong></p>`)
   for (const [text, key] of [
     ['Oslo|', 'Enter'],
     ['Oslo|', ','],
