@@ -307,6 +307,8 @@ it('leaves the text to whoever only reads on, after a look at the assistant and 
     expect(await written()).toBe(summary)
   }
   await lookAtAssistant()
+  await page.keyboard.insertText('What was dictated')
+  expect(await page.getByRole('textbox', { name: 'Ask Kiroa' }).inputValue()).toBe('')
   pressKeys('Escape')
   await page.getByText('Past meetings').waitFor()
 })

@@ -2,5 +2,7 @@
 export function focusToRead(element: HTMLElement): void {
   element.tabIndex = -1
   element.focus({ preventScroll: true })
+  // What is dictated would go to the text field where the caret was.
+  getSelection()?.collapse(element, 0)
   addEventListener('pointerdown', () => element.removeAttribute('tabindex'), { capture: true, once: true })
 }

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState, type ReactNode, type RefObject } from 'react'
 import { createPortal } from 'react-dom'
 import { translate } from '#packages/i18n/index.ts'
-import { cn, PORTALLED_OVERLAY_LAYER_CLASS } from '#packages/ui/index.ts'
+import { cn, isTextField, PORTALLED_OVERLAY_LAYER_CLASS } from '#packages/ui/index.ts'
 import type { CitationRefData } from './citation-map.ts'
 import { getPopoverPosition, type PlacementRule, type PopoverPosition } from './popover-position.ts'
 
@@ -29,7 +29,9 @@ export function CitationPopover({ citationNumber, isOpen = false, rule, renderSo
   useEffect(() => {
     if (!isHovered) return
     const close = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.defaultPrevented) return
+      const { key, target, defaultPrevented } = event
+      const isElsewhere = isTextField(target) && !(target as Element).contains(trigger.current)
+      if (key !== 'Escape' || defaultPrevented || isElsewhere) return
       // Or the same key would also leave the page.
       event.preventDefault()
       setIsHovered(false)
