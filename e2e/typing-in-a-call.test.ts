@@ -361,7 +361,7 @@ it('asks what to film beside the notes and the insights, and in a small window i
   await picker().waitFor({ state: 'detached' })
   await press(line)
   await press(picker().getByRole('button', { name: 'Cancel' }), 'c')
-  await expect.poll(written).toBe('ab c')
+  await expect.poll(written).toBe('a b c')
   expect(await line.isVisible()).toBe(false)
   await press(dockButton('Stop'))
   await dockButton('Resume').waitFor()
