@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import type { Locator } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { noteOfMeeting } from '../backend/meetings/new-meeting.ts'
-import { pressAndType, pressKeys } from './support/desktop.ts'
+import { pressAndType, pressKeys, windowId } from './support/desktop.ts'
 import { openOtherProgram, useRealFocus, xdotool } from './support/floating-windows.ts'
 import { noteAtBackend } from './support/note-at-backend.ts'
 import { openHomePage } from './support/open-home-page.ts'
@@ -77,6 +77,36 @@ it.each([
     await goBelow()
     type('own')
     await expect.poll(() => noteAtBackend(backend, id).replace(/\n+/g, '\n')).toBe(`Plan\n${end}\nown`.replace(/\n+/g, '\n'))
+  }
+})
+
+/** Draws the pointer from one place to another, as to select what lies between. */
+async function drag(from: Locator, to: Locator): Promise<void> {
+  const ends = [(await from.boundingBox())!, (await to.boundingBox())!]
+  const [start, end] = ends.map(({ x, y, height }) => [Math.round(x + 5), Math.round(y + height / 2)]) as [number[], number[]]
+  const id = windowId(WINDOW)
+  xdotool('mousemove', '--window', id, ...start, 'mousedown', 1)
+  for (const [x, y] of [[start[0]! + 8, start[1]!], end]) xdotool('mousemove', '--window', id, x!, y!, 'sleep', 0.1)
+  xdotool('mouseup', 1)
+}
+
+it('has own words stand below what is left when the end of a text is deleted, and gives back all that was cut', async () => {
+  const selectList = async () => {
+    await press(note().getByText('one'))
+    pressKeys('Home', 'ctrl+shift+End')
+  }
+  const selectTable = () => drag(note().getByText('one').first(), note().getByText('two').last())
+  for (const [end, select, keys, left] of [
+    ['- one\n- two', selectList, ['BackSpace'], ''],
+    ['- one\n- two', selectList, ['ctrl+x', 'ctrl+v'], '- one\n- two\n\n'],
+    ['| one | two |\n| --- | --- |\n| one | two |', selectTable, ['BackSpace'], ''],
+    [`![a](${PIXEL})`, () => press(note().locator('.editor-image-content')), ['BackSpace'], '']
+  ] as const) {
+    const id = await openNote(`Plan\n\n${end}`)
+    await select()
+    pressKeys(...keys)
+    type('own')
+    await expect.poll(() => noteAtBackend(backend, id)).toBe(`Plan\n\n${left}own`)
   }
 })
 
