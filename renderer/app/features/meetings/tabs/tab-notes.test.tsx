@@ -101,14 +101,27 @@ it.each([
   expect([$head.node(1).type.name, $head.parent.textContent]).toEqual([kind, 'own'])
 })
 
-it('has a paste stand on a line of its own', async () => {
+it.each([
+  ['is about to write', () => typeInto('pasted')],
+  ['has only read until then', () => returnToOpenNote()]
+])('has what is selected deleted, and a paste stand on a line of its own, by whoever %s', async (_, come) => {
   await show('pasted', 'Dates')
-  typeInto('pasted')
+  const pressControl = (key: string) =>
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, ctrlKey: true, bubbles: true, cancelable: true }))
+  come()
+  pressControl('v')
   const clipboardData = new DataTransfer()
   clipboardData.setData('text/plain', 'own')
   document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   await pass(500)
   expect(paragraphsOf(room.doc).slice(-2)).toEqual(['Dates', 'own'])
+
+  come()
+  pressControl('a')
+  dom().editor.commands.selectAll()
+  press('Backspace')
+  await pass(500)
+  expect(paragraphsOf(room.doc).join('')).toBe('')
 })
 
 it('begins a line after a new title for whoever wrote at the end, and goes on in the middle for all others', async () => {
