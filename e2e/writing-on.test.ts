@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Locator } from 'playwright-core'
 import { expect, it } from 'vitest'
 import { noteOfMeeting } from '../backend/meetings/new-meeting.ts'
@@ -140,6 +141,22 @@ it.each([
   await expect.poll(() => noteAtBackend(backend, id)).toMatch(/^Plan\n\n- one\n- two\n[^]*\n- own\n\nnext$/)
 })
 
+it('begins a line for whoever has looked at the assistant and then pressed something in passing', async () => {
+  const pressMargin = () => pressAndType(WINDOW, { x: 40, y: 400 }, '')
+  const transcript = page.getByTestId('dock-shell').getByRole('button', { name: /^(Open transcripts|(Expand|Minimize) recording widget)$/ })
+  const toggleTranscript = () => press(transcript.first())
+  for (const pass of [[pressMargin], [toggleTranscript, toggleTranscript], [toggleTranscript, pressMargin]]) {
+    const id = await openNote('Plan')
+    // Whoever types sooner has opened the note to write.
+    await wait(2100)
+    await press(page.getByRole('textbox', { name: 'Ask Kiroa' }))
+    pressKeys('Escape')
+    for (const act of pass) await act()
+    type('own')
+    await expect.poll(() => noteAtBackend(backend, id)).toBe('Plan\n\nown')
+  }
+})
+
 it('gives a new note every key after text that came without one, as from dictation', async () => {
   await openHomePage(page)
   await press(button('New note'))
@@ -160,10 +177,9 @@ it('keeps the next word apart from the last, whatever has led its writer away an
   await press(button('Live insights'))
   await note().waitFor({ state: 'detached' })
   await press(button('Notes'), 'price')
-  await press(page.getByRole('textbox', { name: 'Ask Kiroa' }), 'Who decides?')
-  pressKeys('Escape')
-  type('each')
-  await press(dockButton('Stop'))
+  await press(page.getByRole('textbox', { name: 'Ask Kiroa' }), 'for')
+  pressKeys('ctrl+a', 'ctrl+c', 'Escape', 'ctrl+v')
+  await press(dockButton('Stop'), 'each')
   await press(dockButton('Resume'), 'year')
   await openHomePage(page)
   await press(page.getByRole('button', { name: /^Return to recording/ }), 'or')
@@ -174,6 +190,6 @@ it('keeps the next word apart from the last, whatever has led its writer away an
   type('month')
   // What belongs to the word follows it as ever.
   await press(dockButton('Stop'), ', perhaps')
-  await expect.poll(() => note().innerText()).toBe('Garage Oslo price each year or month, perhaps')
+  await expect.poll(() => note().innerText()).toBe('Garage Oslo price for each year or month, perhaps')
   await dockButton('Resume').waitFor()
 })

@@ -7,10 +7,12 @@ const DOCK = '[data-testid="dock-shell"]'
 const TOAST = '[data-sonner-toast]'
 /** What is pressed in passing, such as the recording's controls. */
 const LEAVES_KEYBOARD = '[data-leaves-keyboard]'
+/** Whoever only reads a note has the keyboard around it. */
+const AROUND_NOTE = ':scope > [contenteditable]'
 
 /**
- * Whoever writes goes on writing after a press that gives the keyboard to nobody: on a margin, a gap, a button that is off, a text that is
- * only there to be read. So they do after one on a toast, or on anything marked `data-leaves-keyboard`.
+ * Whoever writes or reads in a note goes on there after a press that gives the keyboard to nobody: on a margin, a gap, a button that is off,
+ * a text that is only there to be read. So they do after one on a toast, or on anything marked `data-leaves-keyboard`.
  */
 export function useStrayPresses(): void {
   useEffect(() => {
@@ -30,7 +32,8 @@ function leaveKeyboard(event: MouseEvent): void {
 
 function giveKeyboardBack({ target }: PointerEvent): void {
   const writer = document.activeElement
-  if (!(target instanceof Element && writer instanceof HTMLElement && isTextField(writer)) || writer.closest(DIALOG)) return
+  if (!(target instanceof Element && writer instanceof HTMLElement) || writer.closest(DIALOG)) return
+  if (!isTextField(writer) && !writer.querySelector(AROUND_NOTE)) return
   // A press beside a title or the chat is how one leaves them, and then the note is next.
   const isBesideChat = writer.closest(DOCK) !== null && !target.closest(DOCK)
   const isLeft = !target.closest(TOAST)

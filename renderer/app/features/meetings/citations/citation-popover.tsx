@@ -29,9 +29,10 @@ export function CitationPopover({ citationNumber, isOpen = false, rule, renderSo
   useEffect(() => {
     if (!isHovered) return
     const close = (event: KeyboardEvent) => {
-      const { key, target, defaultPrevented } = event
-      const isElsewhere = isTextField(target) && !(target as Element).contains(trigger.current)
-      if (key !== 'Escape' || defaultPrevented || isElsewhere) return
+      const { key, target } = event
+      // The text around the reference takes each Escape, and does nothing by it.
+      const isForOther = isTextField(target) ? !(target as Element).contains(trigger.current) : event.defaultPrevented
+      if (key !== 'Escape' || isForOther) return
       // Or the same key would also leave the page.
       event.preventDefault()
       setIsHovered(false)

@@ -1,4 +1,4 @@
-import { cleanup, render, screen } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { Citation } from '#packages/openapi-client/operations/index.ts'
@@ -34,6 +34,29 @@ it('shows every sentence behind a number of a summary while the pointer is on it
   expect(screen.getByRole('region').textContent).toBe('We sign.62:05Ann0:00Ben')
   await userEvent.unhover(screen.getByText('[2]'))
   expect(screen.queryByText('Source 2')).toBeNull()
+})
+
+it.each([
+  ['from the page', 'button', false],
+  ['from the text around the number, which takes each Escape', 'article', false],
+  ['from a question', 'textarea', true]
+])('has Escape close the sources first, but for a question that is being written: %s', async (_, keyboard, isOpen) => {
+  const said = { type: 'meeting_summary', citation_number: 2, source_text: [{ speaker: 'Ann', text: 'We sign.', start_timestamp: 0 }] }
+  render(
+    <>
+      <button>Page</button>
+      <textarea />
+      <article contentEditable suppressContentEditableWarning>
+        <SummaryCitationPopover citationNumber={2} citations={toCitationMap(records(said), transformCitationToRefData).get(2)!}>
+          [2]
+        </SummaryCitationPopover>
+      </article>
+    </>
+  )
+  document.querySelector('article')!.addEventListener('keydown', (event) => event.preventDefault())
+  await userEvent.hover(screen.getByText('[2]'))
+  const goesOn = fireEvent.keyDown(document.querySelector(keyboard)!, { key: 'Escape' })
+  expect([screen.queryByText('Source 2') !== null, goesOn]).toEqual([isOpen, isOpen])
 })
 
 it('shows the meetings, mails and pages behind a preparation, and opens only the web', async () => {

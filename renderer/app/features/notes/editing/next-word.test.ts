@@ -18,7 +18,7 @@ it('puts a plain blank between two words, and nothing where a word goes on, begi
     return note.getHTML().replace(/ data-id="[^"]*"/g, '')
   }
   for (const text of ['Oslo|', 'Oslo,|', 'Oslo (Norway)|'])
-    for (const key of ['p', '€', '(']) expect(next(text, key)).toBe(`<p>${text.slice(0, -1)} <strong>x</strong></p>`)
+    for (const key of ['p', '€', '(', '"', '@']) expect(next(text, key)).toBe(`<p>${text.slice(0, -1)} <strong>x</strong></p>`)
   for (const [text, key] of [
     ['Oslo|', 'Enter'],
     ['Oslo|', ','],

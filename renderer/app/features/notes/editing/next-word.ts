@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core'
 
-/** A sum begins with its currency, and an aside with a bracket. "Dead" is the accent of the next letter. */
-const FIRST_KEY = /^([\p{L}\p{N}\p{Sc}\p{Ps}]|Dead)$/u
+/** A sum begins with its currency, an aside with a bracket, and a name with "@". "Dead" is the accent of the next letter. */
+const FIRST_KEY = /^([\p{L}\p{N}\p{Sc}\p{Ps}\p{Pi}"@#+~]|Dead)$/u
 /** "\uFFFC" stands for an emoji or a source. */
 const ENDS_WORD = /[\p{L}\p{N}\p{Pe}\p{Pf}.,;:!?%\uFFFC]$/u
 
