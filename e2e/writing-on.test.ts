@@ -141,20 +141,35 @@ it.each([
   await expect.poll(() => noteAtBackend(backend, id)).toMatch(/^Plan\n\n- one\n- two\n[^]*\n- own\n\nnext$/)
 })
 
-it('begins a line for whoever has looked at the assistant and then pressed something in passing', async () => {
-  const pressMargin = () => pressAndType(WINDOW, { x: 40, y: 400 }, '')
-  const transcript = page.getByTestId('dock-shell').getByRole('button', { name: /^(Open transcripts|(Expand|Minimize) recording widget)$/ })
-  const toggleTranscript = () => press(transcript.first())
-  for (const pass of [[pressMargin], [toggleTranscript, toggleTranscript], [toggleTranscript, pressMargin]]) {
-    const id = await openNote('Plan')
-    // Whoever types sooner has opened the note to write.
-    await wait(2100)
-    await press(page.getByRole('textbox', { name: 'Ask Kiroa' }))
-    pressKeys('Escape')
-    for (const act of pass) await act()
-    type('own')
-    await expect.poll(() => noteAtBackend(backend, id)).toBe('Plan\n\nown')
-  }
+it.each([
+  ['pressed the margin', async () => pressAndType(WINDOW, { x: 40, y: 400 }, '')],
+  [
+    'opened the transcript and closed it',
+    async () => {
+      await press(dockButton('Expand recording widget'))
+      await press(dockButton('Minimize recording widget').first())
+    }
+  ],
+  [
+    'looked into a menu and the search',
+    async () => {
+      await press(button('More meeting actions'))
+      await page.getByRole('menu').waitFor()
+      pressKeys('Escape', 'ctrl+k')
+      await page.getByRole('dialog').waitFor()
+      pressKeys('Escape')
+      await page.getByRole('dialog').waitFor({ state: 'detached' })
+    }
+  ]
+])('begins a line for whoever has asked the assistant and then %s', async (_, pass) => {
+  const id = await openNote('Plan')
+  // Whoever types sooner has opened the note to write.
+  await wait(2100)
+  await press(page.getByRole('textbox', { name: 'Ask Kiroa' }))
+  pressKeys('Escape')
+  await pass()
+  type('own')
+  await expect.poll(() => noteAtBackend(backend, id)).toBe('Plan\n\nown')
 })
 
 it('gives a new note every key after text that came without one, as from dictation', async () => {

@@ -1,10 +1,10 @@
 import { useEffect, useLayoutEffect, useRef, type RefObject } from 'react'
-import { isTextField } from '../keyboard/is-text-field.ts'
+import { isAtText } from '../keyboard/focus-to-read.ts'
 
 const PANEL = '[data-radix-popper-content-wrapper]'
 const CLOSED_DIALOG = ':is([role="dialog"], [role="alertdialog"])[data-state="closed"]'
 
-/** Who wrote when the latest menu, popover or dialog opened. */
+/** Who wrote, or read a text, when the latest menu, popover or dialog opened. */
 let latestWriter: HTMLElement | undefined
 
 /** For a dialog that is opened from a menu or popover. */
@@ -21,7 +21,7 @@ export function useReturnToWriter(open: boolean, trigger?: RefObject<HTMLElement
     if (!open) return
     // The panel takes the focus only after this.
     const { activeElement } = document
-    if (activeElement instanceof HTMLElement && isTextField(activeElement)) latestWriter = activeElement
+    if (isAtText(activeElement)) latestWriter = activeElement
     // What a menu opens belongs to whoever wrote before the menu.
     else if (!activeElement?.closest(PANEL)) latestWriter = undefined
     origin.current = latestWriter ?? trigger?.current

@@ -5,7 +5,7 @@ import { Alert, AlertDescription, AlertTitle } from '#packages/ui/index.ts'
 interface RecordingNoticeProps {
   title: string
   description: string
-  /** Small buttons. Where there is no room for both, they give way to the words. */
+  /** Small buttons. Where there is no room for both, they give way to the words, the second first. */
   children?: ReactNode
 }
 
@@ -23,7 +23,7 @@ export function RecordingNotice({ title, description, children }: RecordingNotic
         <AlertTitle className="@max-[16rem]:line-clamp-2">{title}</AlertTitle>
         <AlertDescription className="line-clamp-1 text-x-small leading-4">{description}</AlertDescription>
       </div>
-      <div className="flex shrink-0 gap-2 empty:hidden @max-[16rem]:hidden">{children}</div>
+      <div className="flex shrink-0 gap-2 empty:hidden @max-[22rem]:*:not-first:hidden @max-[16rem]:hidden">{children}</div>
     </Alert>
   )
 }

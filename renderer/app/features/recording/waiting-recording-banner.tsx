@@ -9,6 +9,7 @@ import { useIsMeetingOpen } from '../notes/drafts/use-is-meeting-open.ts'
 import { DiscardKeptWords } from './discard-kept-words.tsx'
 import { describeInterruption, HELD_UP_START, PATIENCE_MS, VIEW_MEETING } from './interruption-notices.ts'
 import { stopNativeRecording } from './native-recording.ts'
+import { useIsQuiet } from './permissions/recording-quiet-banner.tsx'
 import { RecordingNotice } from './recording-notice.tsx'
 import { useActiveRecordingStore } from './state/active-recording-store.ts'
 import { useRecordingStore } from './state/recording-store.ts'
@@ -32,9 +33,12 @@ function Waiting(interruption: RecordingInterruption) {
   const isOpen = useIsMeetingOpen()(meetingId)
   // The page of a note that has no meeting yet says it itself.
   const isHeard = isHeardMeanwhile(interruption)
+  const isQuiet = useIsQuiet()
   // With a connection, what a quit or a Stop has left is written down in a moment, and a start that found none may have it by now.
   const isHeldUp = useHasLasted(true, PATIENCE_MS)
   if (!isHeldUp && (isOver || (waitsFor === 'connection' && recorded !== 'text'))) return null
+  // That the next recording hears nobody is more urgent.
+  if (isOver && isQuiet) return null
   if (isOpen && (isOver || isHeard) && !isLookupableMeetingId(meetingId)) return null
   const { title, description } = describeInterruption(interruption)
   if (!isOver && waitsFor === 'connection') return <RecordingNotice title={title} description={description} />

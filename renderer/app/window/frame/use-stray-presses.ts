@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { isTextField } from '#packages/ui/index.ts'
+import { isAtText } from '#packages/ui/index.ts'
 import { returnToOpenNote, writeInOpenNote } from '../../features/notes/editing/type-ahead.ts'
 
 const DIALOG = '[role="dialog"], [role="alertdialog"]'
@@ -7,8 +7,6 @@ const DOCK = '[data-testid="dock-shell"]'
 const TOAST = '[data-sonner-toast]'
 /** What is pressed in passing, such as the recording's controls. */
 const LEAVES_KEYBOARD = '[data-leaves-keyboard]'
-/** Whoever only reads a note has the keyboard around it. */
-const AROUND_NOTE = ':scope > [contenteditable]'
 
 /**
  * Whoever writes or reads in a note goes on there after a press that gives the keyboard to nobody: on a margin, a gap, a button that is off,
@@ -32,8 +30,7 @@ function leaveKeyboard(event: MouseEvent): void {
 
 function giveKeyboardBack({ target }: PointerEvent): void {
   const writer = document.activeElement
-  if (!(target instanceof Element && writer instanceof HTMLElement) || writer.closest(DIALOG)) return
-  if (!isTextField(writer) && !writer.querySelector(AROUND_NOTE)) return
+  if (!(target instanceof Element && isAtText(writer)) || writer.closest(DIALOG)) return
   // A press beside a title or the chat is how one leaves them, and then the note is next.
   const isBesideChat = writer.closest(DOCK) !== null && !target.closest(DOCK)
   const isLeft = !target.closest(TOAST)

@@ -24,6 +24,8 @@ it('puts a plain blank between two words, and nothing where a word goes on, begi
     ['Oslo|', ','],
     ['Oslo |', 'p'],
     ['Os|lo', 'p'],
+    ['order 4711|', '0'],
+    ['at 10:|', '3'],
     ['dana@|', 'n'],
     ['|', 'p']
   ] as const)

@@ -5,6 +5,9 @@ const FIRST_KEY = /^([\p{L}\p{N}\p{Sc}\p{Ps}\p{Pi}"@#+~]|Dead)$/u
 /** "\uFFFC" stands for an emoji or a source. */
 const ENDS_WORD = /[\p{L}\p{N}\p{Pe}\p{Pf}.,;:!?%\uFFFC]$/u
 
+/** Whoever copies a long number, or a time, looks up in the middle of it. */
+const ENDS_IN_NUMBER = /\p{N}[.,:]?$/u
+
 /** The notes whose writer has turned to something else since their last word. */
 const left = new WeakSet<Editor>()
 
@@ -27,6 +30,7 @@ export function standApart(editor: Editor, next: string): void {
   const { parent, parentOffset } = selection.$from
   const before = parent.textBetween(0, parentOffset, '', '\uFFFC')
   const after = parent.textBetween(parentOffset, parent.content.size, '', '\uFFFC')
+  if (ENDS_IN_NUMBER.test(before) && /^\p{N}/u.test(next)) return
   if (!selection.empty || !FIRST_KEY.test(next) || !ENDS_WORD.test(before) || /^[\p{L}\p{N}]/u.test(after)) return
   // Who has just pressed Ctrl+B wants the word bold, not the blank.
   editor.view.dispatch(tr.insert(selection.from, schema.text(' ', selection.$from.marks())).setStoredMarks(storedMarks))

@@ -2,10 +2,11 @@ import { translate } from '#packages/i18n/index.ts'
 import { RecordingNotice } from '../recording-notice.tsx'
 import { isRecordingLive, useRecordingStore } from '../state/recording-store.ts'
 
-/** Says that a running recording has heard nobody for a while. */
+/** Whether a running recording has heard nobody for a while. */
+export const useIsQuiet = () => useRecordingStore((recording) => recording.isTranscriptQuiet && isRecordingLive(recording))
+
 export function RecordingQuietBanner() {
-  const isQuiet = useRecordingStore((recording) => recording.isTranscriptQuiet && isRecordingLive(recording))
-  if (!isQuiet) return null
+  if (!useIsQuiet()) return null
   return (
     <RecordingNotice
       title={translate('desktop:recording.quiet.title', 'No speech detected for 60 seconds')}
