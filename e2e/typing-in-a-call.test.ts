@@ -240,7 +240,7 @@ it('writes on in another meeting while the recording is stopped there, and in th
   await press(stop, '3')
   await stop.waitFor({ state: 'detached' })
   type('4')
-  await expect.poll(written).toBe('1234')
+  await expect.poll(written).toBe('12 34')
 })
 
 it('goes on with the note after a look at the transcript, the live insights and the chat', async () => {

@@ -185,6 +185,13 @@ it('gives a new note every key after text that came without one, as from dictati
   await dockButton('Resume').waitFor()
 })
 
+async function lookAtOtherProgram(): Promise<void> {
+  const program = await openOtherProgram()
+  program.close()
+  execFileSync('wmctrl', ['-a', WINDOW])
+  await page.waitForFunction(() => document.hasFocus())
+}
+
 it('keeps the next word apart from the last, whatever has led its writer away and back', async () => {
   await openHomePage(page)
   await press(button('New note'), 'Garage')
@@ -198,13 +205,13 @@ it('keeps the next word apart from the last, whatever has led its writer away an
   await press(dockButton('Resume'), 'year')
   await openHomePage(page)
   await press(page.getByRole('button', { name: /^Return to recording/ }), 'or')
-  const program = await openOtherProgram()
-  program.close()
-  execFileSync('wmctrl', ['-a', WINDOW])
-  await page.waitForFunction(() => document.hasFocus())
-  type('month')
+  await lookAtOtherProgram()
+  type('month 47')
+  // A number that is copied from there stays whole.
+  await lookAtOtherProgram()
+  type('11')
   // What belongs to the word follows it as ever.
   await press(dockButton('Stop'), ', perhaps')
-  await expect.poll(() => note().innerText()).toBe('Garage Oslo price for each year or month, perhaps')
+  await expect.poll(() => note().innerText()).toBe('Garage Oslo price for each year or month 4711, perhaps')
   await dockButton('Resume').waitFor()
 })

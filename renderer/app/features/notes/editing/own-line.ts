@@ -108,7 +108,7 @@ export function watchWriter(editor: Editor): () => void {
   dom.addEventListener('mousedown', onPress, options)
   dom.addEventListener('keydown', onKey, options)
   dom.addEventListener('paste', ({ clipboardData }) => write(clipboardData?.getData('text/plain').charAt(0)), options)
-  dom.addEventListener('blur', () => leaveWord(editor), options)
+  dom.addEventListener('blur', () => leaveWord(editor, document.activeElement === dom ? 'window' : 'page'), options)
   // Some presses leave the keyboard in the note.
   addEventListener('pointerdown', (event) => event.composedPath().includes(dom) || leaveWord(editor), options)
   return () => watching.abort()
