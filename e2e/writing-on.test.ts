@@ -49,6 +49,15 @@ async function pressBelow(): Promise<void> {
   pressAndType(WINDOW, { x: x + 80, y: y + height + 60 }, '')
 }
 
+async function pressMargin(): Promise<void> {
+  pressAndType(WINDOW, { x: 40, y: 400 }, '')
+}
+
+async function nameMeeting(): Promise<void> {
+  await press(title())
+  pressKeys('Return')
+}
+
 it.each([
   ['a list', '- one\n- two'],
   ['a heading', '## two'],
@@ -113,14 +122,7 @@ it('has own words stand below what is left when the end of a text is deleted, an
 
 it.each([
   ['a click below it', 60, pressBelow],
-  [
-    'Enter in the title',
-    -60,
-    async () => {
-      await press(title())
-      pressKeys('Return')
-    }
-  ],
+  ['Enter in the title', -60, nameMeeting],
   [
     'a look at the preparation',
     60,
@@ -142,7 +144,7 @@ it.each([
 })
 
 it.each([
-  ['pressed the margin', async () => pressAndType(WINDOW, { x: 40, y: 400 }, '')],
+  ['pressed the margin', pressMargin],
   [
     'opened the transcript and closed it',
     async () => {
@@ -192,26 +194,29 @@ async function lookAtOtherProgram(): Promise<void> {
   await page.waitForFunction(() => document.hasFocus())
 }
 
-it('keeps the next word apart from the last, whatever has led its writer away and back', async () => {
-  await openHomePage(page)
-  await press(button('New note'), 'Garage')
-  await press(page.getByRole('dialog', { name: 'Choose what to record' }).getByRole('button', { name: 'Cancel' }), 'Oslo')
-  await press(button('Live insights'))
-  await note().waitFor({ state: 'detached' })
-  await press(button('Notes'), 'price')
-  await press(page.getByRole('textbox', { name: 'Ask Kiroa' }), 'for')
-  pressKeys('ctrl+a', 'ctrl+c', 'Escape', 'ctrl+v')
-  await press(dockButton('Stop'), 'each')
-  await press(dockButton('Resume'), 'year')
-  await openHomePage(page)
-  await press(page.getByRole('button', { name: /^Return to recording/ }), 'or')
-  await lookAtOtherProgram()
-  type('month 47')
-  // A number that is copied from there stays whole.
-  await lookAtOtherProgram()
-  type('11')
-  // What belongs to the word follows it as ever.
-  await press(dockButton('Stop'), ', perhaps')
-  await expect.poll(() => note().innerText()).toBe('Garage Oslo price for each year or month 4711, perhaps')
-  await dockButton('Resume').waitFor()
+it.each([
+  ['an address', 'another window', 'anna.', lookAtOtherProgram, 'smith@example.com', 'anna.smith@example.com'],
+  ['a number', 'another window', 'KX4', lookAtOtherProgram, 'TB9', 'KX4TB9'],
+  ['a word', 'a press on the margin', 'pri', pressMargin, 'ces', 'prices'],
+  ['a sentence', 'a new title', 'We agreed to ', nameMeeting, 'raise prices', 'We agreed to raise prices'],
+  ['a list', 'a new title', '- prices', nameMeeting, '\ncontracts', '- prices\n- contracts']
+])('goes on with %s after %s', async (_, __, before, turnAway, after, whole) => {
+  const id = await openNote('Plan')
+  await pressBelow()
+  type(before)
+  await turnAway()
+  type(after)
+  await expect.poll(() => noteAtBackend(backend, id)).toBe(`Plan\n\n${whole}`)
 })
+
+it.each([['ctrl+v'], ['ctrl+shift+v'], ['shift+Insert'], ['Caps_Lock', 'ctrl+v', 'Caps_Lock']])(
+  'has what is pasted by %s after a look at the assistant begin a line',
+  async (...keys) => {
+    const id = await openNote('Plan')
+    await press(page.getByRole('textbox', { name: 'Ask Kiroa' }), 'own')
+    pressKeys('ctrl+a', 'ctrl+x', 'Escape')
+    // A modifier that is on stays so.
+    xdotool('key', ...keys)
+    await expect.poll(() => noteAtBackend(backend, id)).toBe('Plan\n\nown')
+  }
+)

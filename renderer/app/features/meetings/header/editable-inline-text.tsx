@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { cn } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
-import { goOnBelowOpenNote } from '../../notes/editing/type-ahead.ts'
+import { writeInOpenNote } from '../../notes/editing/type-ahead.ts'
 
 const AUTOSAVE_DELAY_MS = 500
 
@@ -112,7 +112,7 @@ export function EditableInlineText({ value, onSave, placeholder = '', className 
           if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
           event.preventDefault()
           // Whoever has named a note goes on to write it.
-          if (!goOnBelowOpenNote()) event.currentTarget.blur()
+          if (!writeInOpenNote()) event.currentTarget.blur()
         }}
       />
     </h1>

@@ -1,4 +1,4 @@
-import { fireEvent, render, screen } from '@testing-library/react'
+import { render } from '@testing-library/react'
 import type { Editor } from '@tiptap/core'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import * as Y from 'yjs'
@@ -6,7 +6,6 @@ import { room } from '../../notes/testing/fake-notes-room.ts'
 import { offerKeeper, returnToOpenNote, typeInto } from '../../notes/editing/type-ahead.ts'
 import { paragraphsOf, pass, setUpNotesWorld, type } from '../../notes/testing/notes-world.ts'
 import { SignedIn } from '../../notes/testing/signed-in.tsx'
-import { EditableInlineText } from '../header/editable-inline-text.tsx'
 import { TabNotes } from './tab-notes.tsx'
 
 setUpNotesWorld()
@@ -17,7 +16,6 @@ async function show(meetingId: string, ...lines: string[]): Promise<void> {
   for (const line of lines) type(room.doc, line)
   render(
     <main>
-      <EditableInlineText value="Call" onSave={async () => {}} />
       <TabNotes meetingId={meetingId} noteId={meetingId} onRetry={() => {}} />
     </main>,
     { wrapper: SignedIn }
@@ -122,35 +120,6 @@ it.each([
   press('Backspace')
   await pass(500)
   expect(paragraphsOf(room.doc).join('')).toBe('')
-})
-
-it('begins a line after a new title for whoever wrote at the end, and goes on in the middle for all others', async () => {
-  await show('titled', 'Prices')
-  dom().dispatchEvent(new Event('mousedown'))
-  dom().editor.commands.focus('end')
-  const title = screen.getByRole('textbox', { name: 'Meeting title' })
-  title.focus()
-  fireEvent.keyDown(title, { key: 'Enter' })
-  for (const key of 'Dates') press(key)
-  dom().editor.commands.setTextSelection(3)
-  title.focus()
-  fireEvent.keyDown(title, { key: 'Enter' })
-  press('!')
-  await pass(500)
-  expect(paragraphsOf(room.doc)).toEqual(['Pr!ices', 'Dates'])
-
-  // A bullet that was only begun is gone on with.
-  dom().editor.chain().setTextSelection(dom().editor.state.doc.content.size).splitBlock().toggleBulletList().run()
-  for (const [words, block] of [
-    ['Plan', 'bulletList'],
-    ['Staff', 'paragraph']
-  ]) {
-    title.focus()
-    fireEvent.keyDown(title, { key: 'Enter' })
-    for (const key of words!) press(key)
-    const { $head } = dom().editor.state.selection
-    expect([$head.parent.textContent, $head.node(1).type.name]).toEqual([words, block])
-  }
 })
 
 it('leaves what was typed ahead in sight, and on the device, while the note lets itself only be read', async () => {

@@ -1,20 +1,15 @@
 import type { Editor } from '@tiptap/core'
 import { lastingIdAt } from '#packages/editor/index.ts'
-import { hasLeftWord, leaveWord } from './next-word.ts'
 import { hasOwnLine, keepLine } from './own-line.ts'
 
 /** Where the caret stood in the notes that were left, by its block: colleagues may write above it meanwhile. */
-const caretsLeft = new Map<string, { blockId: unknown; offset: number; hasLeftWord: boolean }>()
+const caretsLeft = new Map<string, { blockId: unknown; offset: number }>()
 
 /** Remembers where the user was writing in a note that is being left. */
 export function keepCaret(noteOf: string, editor: Editor): void {
   if (!hasOwnLine(editor)) return
   const { $head } = editor.state.selection
-  caretsLeft.set(noteOf, {
-    blockId: lastingIdAt(editor.state, $head.start() - 1),
-    offset: $head.parentOffset,
-    hasLeftWord: hasLeftWord(editor)
-  })
+  caretsLeft.set(noteOf, { blockId: lastingIdAt(editor.state, $head.start() - 1), offset: $head.parentOffset })
 }
 
 export function goWhereItWasLeft(noteOf: string, editor: Editor): void {
@@ -24,6 +19,5 @@ export function goWhereItWasLeft(noteOf: string, editor: Editor): void {
     if (!block.isTextblock || lastingIdAt(editor.state, position) !== left.blockId) return
     editor.commands.setTextSelection(position + 1 + Math.min(left.offset, block.content.size))
     keepLine(editor)
-    if (left.hasLeftWord) leaveWord(editor)
   })
 }

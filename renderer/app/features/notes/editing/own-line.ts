@@ -1,7 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { focusToRead, isWritingKey } from '#packages/ui/index.ts'
-import { goOnWithWord, hasLeftWord, leaveWord, standApart } from './next-word.ts'
 
 const MOVES_CARET = /^(Arrow|Page|Home|End|Backspace|Delete)/
 /** Whoever presses a source's number reads what was said. */
@@ -24,15 +23,6 @@ export function leaveLine(editor: Editor): void {
   chosen.delete(editor)
 }
 
-/** Whoever wrote at the end has done something else since, and begins a new line there. */
-export function leaveLastLine(editor: Editor): void {
-  const { doc, selection } = editor.state
-  const { parent, depth } = selection.$to
-  // Below a list or a table stands an empty line.
-  const end = doc.content.size - (isEmptyLine(doc.lastChild) ? doc.lastChild!.nodeSize : 0)
-  if (parent.content.size > 0 && selection.to + depth === end) leaveLine(editor)
-}
-
 /**
  * Leads to an empty line at the end. In the last line of somebody else, the next words would go on with that sentence. Answers whether it
  * has made that line, which is then all that a first Enter asks for.
@@ -50,17 +40,10 @@ export function isEmptyLine(block: Node | null): boolean {
 }
 
 /** The key that is being pressed goes into the note, with a line of its own if its writer has none there yet. */
-export function writeOn(editor: Editor, next = ''): void {
+export function writeOn(editor: Editor): void {
   if (!hasOwnLine(editor)) beginLine(editor)
-  goOn(editor, next)
-  editor.view.focus()
-}
-
-/** The caret stands where the user has put it, and the next key is for that place. */
-function goOn(editor: Editor, next = ''): void {
-  if (hasLeftWord(editor)) standApart(editor, next)
   keepLine(editor)
-  goOnWithWord(editor)
+  editor.view.focus()
 }
 
 /** Whether a key begins to write where nobody does yet. Space, Escape and all that moves about stay the page's, which may have a text to read. */
@@ -74,9 +57,16 @@ export function readOn(editor: Editor): void {
   focusToRead(page)
   page.onkeydown = (event) => {
     if (document.activeElement !== page || !editor.isEditable) return
-    if (writesFirstLetter(event)) writeOn(editor, event.key)
-    // What is selected or pasted is the text's.
-    else if ((event.ctrlKey || event.metaKey) && ['a', 'v'].includes(event.key)) editor.view.focus()
+    if (writesFirstLetter(event)) writeOn(editor)
+    // What is selected is the text's.
+    else if ((event.ctrlKey || event.metaKey) && event.key === 'a') editor.view.focus()
+  }
+  page.onpaste = (event) => {
+    if (document.activeElement !== page || !editor.isEditable) return
+    event.preventDefault()
+    editor.view.focus()
+    // As if it had been pasted there, whichever keys did it.
+    editor.view.dom.dispatchEvent(new ClipboardEvent('paste', event))
   }
 }
 
@@ -86,30 +76,27 @@ export function watchWriter(editor: Editor): () => void {
   const watching = new AbortController()
   // Before the editor itself hears of them.
   const options = { capture: true, signal: watching.signal }
-  const write = (next = '') => {
+  const write = () => {
     const { selection } = editor.state
     // Whoever has selected words replaces them. A picture at the top of a note is selected by itself.
     const replacesWords = !selection.empty && !('node' in selection)
     const isMade = !hasOwnLine(editor) && !replacesWords && beginLine(editor)
-    goOn(editor, next)
+    keepLine(editor)
     return isMade
   }
   const onKey = (event: KeyboardEvent) => {
     if (isWritingKey(event)) {
-      if (write(event.key) && event.key === 'Enter') event.preventDefault()
-    } else if (MOVES_CARET.test(event.key)) goOn(editor)
+      if (write() && event.key === 'Enter') event.preventDefault()
+    } else if (MOVES_CARET.test(event.key)) keepLine(editor)
   }
   const onPress = (event: Event) => {
     const isRead = !hasOwnLine(editor) && event.target instanceof Element && event.target.closest(SOURCE)
-    if (!isRead) return goOn(editor)
+    if (!isRead) return keepLine(editor)
     event.preventDefault()
     readOn(editor)
   }
   dom.addEventListener('mousedown', onPress, options)
   dom.addEventListener('keydown', onKey, options)
-  dom.addEventListener('paste', ({ clipboardData }) => write(clipboardData?.getData('text/plain').charAt(0)), options)
-  dom.addEventListener('blur', () => leaveWord(editor, document.activeElement === dom ? 'window' : 'page'), options)
-  // Some presses leave the keyboard in the note.
-  addEventListener('pointerdown', (event) => event.composedPath().includes(dom) || leaveWord(editor), options)
+  dom.addEventListener('paste', write, options)
   return () => watching.abort()
 }

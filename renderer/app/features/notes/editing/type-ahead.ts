@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core'
 import { isTextField } from '#packages/ui/index.ts'
 import { AwaitedNote } from './awaited-note.ts'
 import { dropRestOfDoubleClick } from './double-click.ts'
-import { beginLine, leaveLastLine, watchWriter, writeOn, writesFirstLetter } from './own-line.ts'
+import { beginLine, watchWriter, writeOn, writesFirstLetter } from './own-line.ts'
 import type { KeptWords } from './words-ahead.ts'
 
 /** Whoever types so soon after a note has come began to before they saw that it has words. */
@@ -86,7 +86,7 @@ export function goOnIn(noteOf: string): void {
     }
     leaving.abort()
     const note = noteFor(noteOf)
-    if (note.editor) writeOn(note.editor, event.key)
+    if (note.editor) writeOn(note.editor)
     else if (!note.hasWords) note.take(before)
     typeInto(noteOf)
   }
@@ -144,13 +144,6 @@ export function writeInOpenNote(): boolean {
   return openNote()?.focus() ?? false
 }
 
-/** Leads on to the open note, as `writeInOpenNote` does, from something that was written meanwhile: the next words begin a line. */
-export function goOnBelowOpenNote(): boolean {
-  const editor = openNote()?.editor
-  if (editor) leaveLastLine(editor)
-  return writeInOpenNote()
-}
-
 /** Tells that a note can be written in, until the returned function is called. */
 export function offerNote(noteOf: string, editor: Editor): () => void {
   const note = noteFor(noteOf)
@@ -200,7 +193,7 @@ function takeFirstLetter(event: KeyboardEvent): void {
   if (note.isBehindOther || Date.now() - (opened.cameAt ?? Infinity) > OPENING_MS) return dropOpened()
   if (!note.editor) return note.takeLetter()
   beginLine(note.editor)
-  writeOn(note.editor, event.key)
+  writeOn(note.editor)
 }
 
 function dropOpened(): void {

@@ -1,6 +1,5 @@
 import type { Editor } from '@tiptap/core'
 import { unseenField } from '#packages/ui/index.ts'
-import { goOnWithWord, standApart } from './next-word.ts'
 import { beginLine, hasOwnLine, keepLine } from './own-line.ts'
 
 /** The look of a note's own text. */
@@ -102,14 +101,12 @@ export class WordsAhead {
     const goesOn = this.goesOn && hasOwnLine(editor)
     // The note may have been prepared.
     const hasNewLine = !goesOn && beginLine(editor)
-    if (goesOn) standApart(editor, value[0] ?? '')
-    else editor.commands.updateAttributes('paragraph', { id: this.kept?.id })
+    if (!goesOn) editor.commands.updateAttributes('paragraph', { id: this.kept?.id })
     typeText(editor, known ? before.trimStart() : hasNewLine ? before.replace(/^\n/, '') : before)
     const caret = editor.state.selection.head
     typeText(editor, after)
     // Its writer may have gone back to mend a word.
     if (after) editor.commands.setTextSelection(caret)
-    goOnWithWord(editor)
     // What an earlier run of the app has kept is no sentence that its writer still goes on with.
     if (after || value !== this.#earlier?.text) keepLine(editor)
   }
