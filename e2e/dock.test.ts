@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
-import { xdotool } from './support/floating-windows.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { addLongTalk, openMeeting, planMeeting } from './support/planned-meeting.ts'
 import { eventually } from './support/running-app.ts'
@@ -102,18 +101,4 @@ it('leaves a reader of a long transcript in place, and stops one recording for t
   await openMeeting(page, long)
   await dockButton('Resume').waitFor()
   await button('Return to recording: The next call').waitFor()
-})
-
-it('says in a small window what becomes of a recording without its microphone, whatever its meeting is called', async () => {
-  await openMeeting(page, planMeeting(backend, 'Northmoor Clinics: quarterly review of the regional rollout'))
-  await record('Start recording')
-  await openHomePage(page)
-  xdotool('search', '--name', '^Kiroa Desktop$', 'windowsize', 820, 520)
-  await page.waitForFunction(() => innerWidth === 820)
-  await sound.unplugMicrophone()
-  const notice = page.getByRole('alert').filter({ hasText: 'Recording interrupted' })
-  await notice.getByRole('button', { name: 'View meeting' }).click({ trial: true })
-  const words = notice.getByText('It goes on by itself when a microphone is back.')
-  const [around, inside] = [(await notice.boundingBox())!, (await words.boundingBox())!]
-  expect(inside.y + inside.height).toBeLessThanOrEqual(around.y + around.height)
 })

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { pressKeys, useMouse } from './support/desktop.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { startSignedInApp } from './support/signed-in-app.ts'
 
@@ -65,4 +66,25 @@ it('leads from page to page, each under its name, and back to the row that was o
   await isAnnounced('No meetings found.')
   await page.keyboard.press('Escape')
   await hasFocus('Upcoming', 'heading')
+})
+
+it('leads back from a meeting that has come with one of its sources under the pointer', async () => {
+  const name = 'Pellworth Bakeries: pricing'
+  const open = async () => {
+    await page.getByRole('region', { name: 'Past meetings' }).getByRole('button', { name }).focus()
+    pressKeys('Return')
+  }
+  await openHomePage(page)
+  await open()
+  const source = page.locator('.citation-ref-node').first()
+  await source.scrollIntoViewIfNeeded()
+  const { x, y, width, height } = (await source.boundingBox())!
+  pressKeys('Escape')
+  await hasFocus(name, 'button')
+
+  useMouse('Kiroa Desktop', 'hover', { x: Math.round(x + width / 2), y: Math.round(y + height / 2) })
+  await open()
+  await page.getByText('Source 1', { exact: true }).waitFor()
+  pressKeys('Escape')
+  await expect.poll(() => page.getByRole('region', { name: 'Past meetings' }).isVisible()).toBe(true)
 })

@@ -50,14 +50,11 @@ it('follows a call into its checklist and feed, also without the room, and ends 
     insightAgents.review(meetingId, objection!.id, 'resolve', objection!.version)
     return insightAgents.review(meetingId, ...review)
   })
-  const place = async () => (await card('Confirmed Budget').boundingBox())!.y
-  const before = await place()
   await page
     .getByRole('article', { name: /security/ })
     .getByRole('button', { name: 'Resolve' })
     .click()
   await page.getByText('This changed while you were looking at it.').waitFor()
-  expect(await place()).toBe(before)
   await page.getByRole('list', { name: 'Resolved' }).getByRole('article', { name: /price/ }).waitFor()
   await page.getByRole('button', { name: 'Dismissed 1' }).click()
   await page.getByRole('button', { name: 'Restore' }).click()

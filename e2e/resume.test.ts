@@ -114,21 +114,6 @@ class LongCall {
     await this.page.keyboard.type(text)
   }
 
-  /** At which heights the note stands, in every picture from now on. */
-  async watchNote(): Promise<() => Promise<number[]>> {
-    const heights = await this.page.evaluateHandle(() => {
-      const seen = new Set<number>()
-      const look = () => {
-        const note = document.querySelector('.ProseMirror')
-        if (note) seen.add(note.getBoundingClientRect().top)
-        requestAnimationFrame(look)
-      }
-      look()
-      return seen
-    })
-    return () => heights.evaluate((seen) => [...seen])
-  }
-
   /** In the order of their times. */
   get saved(): string[] {
     return transcriptOf(this.backend.records, this.#meetingId).map(({ text }) => text)
@@ -179,7 +164,6 @@ function fallAsleep({ pid: app }: RunningApp): () => void {
 it.concurrent('goes on by itself in the same meeting, whatever passes', async (context) => {
   const call = await LongCall.join(context)
   const { cable, sound } = call
-  const heightsOfNote = await call.watchNote()
   call.pullOutCables()
   await call.begin()
   await call.page.getByText('The recording has no connection yet').first().waitFor()
@@ -212,8 +196,6 @@ it.concurrent('goes on by itself in the same meeting, whatever passes', async (c
   await call.page.getByRole('button', { name: 'Resume', exact: true }).click()
   await call.isRecorded()
   await call.say('We have twenty people.')
-  await call.page.getByText('No speech detected').waitFor({ timeout: 2 * MINUTE })
-  expect(await heightsOfNote()).toHaveLength(1)
 
   vi.spyOn(call.backend.signIns, 'identify').mockReturnValueOnce({ refusal: 'invalid_authentication' })
   await call.page.evaluate((url) => window.desktopBridge.apiFetch({ url, headers: {} }), `${cable.origin}/api/desktop-bff/session`)

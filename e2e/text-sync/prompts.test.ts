@@ -72,6 +72,20 @@ it('does not ask at the next text about a chat that its owner has turned off', a
   expect(mac.stored()).toEqual(['On again'])
 })
 
+it('does not ask again about a chat that was turned on while the backend told of its latest text that it was off', async () => {
+  const mac = await PlayedMac.syncing()
+  await texted(mac, dana)
+  mac.receive(dana, 'One more')
+  mac.takeRequests()
+  const answerEligibility = mac.backend.texts.hold(/_evaluate_handle_eligibility/, { afterWork: true })
+  const running = mac.tick()
+  await mac.asked(/_evaluate_handle_eligibility/)
+  await mac.call('imessage:answer-prompt', { handle: dana, answer: 'sync', historyMode: 'new_only' })
+  answerEligibility()
+  await running
+  expect(await texted(mac)).toEqual([])
+})
+
 it.each([true, false])('keeps its question for itself until a call is over (in the window: %s)', async (isFocused) => {
   const mac = await PlayedMac.syncing()
   const alerts = () => [...mac.heard('imessage:prompt-alert'), ...mac.notices]

@@ -1,13 +1,14 @@
 import type { LocalMessage } from '#native/messages/messages-reader.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { handleFromChatId, normalizeImportHandle, rawHandle, isSpelledAlike } from '#shared/texts/handles.ts'
+import type { OwnerSyncPolicy } from '#shared/texts/sync-policy.ts'
 import type { PromptHandleEntry } from '#shared/texts/sync-prompts.ts'
 import { sendToPage } from '../../core/channels/send-to-page.ts'
 import { errorName } from '../../core/errors/error-name.ts'
 import { getMainWindow } from '../../core/main-window/current-main-window.ts'
 import type { Lease } from '../connection/epoch.ts'
 import { getNewOnlyCutoff } from '../policy/new-only-chats.ts'
-import { evaluateHandleEligibility, getOwnerSyncPolicy, revisionsOf } from '../policy/sync-policy-api.ts'
+import { evaluateHandleEligibility, getOwnerSyncPolicy, isOvertaken, revisionsOf } from '../policy/sync-policy-api.ts'
 import { isInCall } from '../prompts/call-in-progress.ts'
 import { listPendingPrompts, recordPendingPrompt } from '../prompts/pending-prompts.ts'
 import { isContactSnoozed } from '../prompts/prompt-snoozes.ts'
@@ -59,7 +60,7 @@ async function attemptUpload(
   const chat = { handle: result.normalized_value ?? normalizeImportHandle(handle), rawHandle: handle, chatId }
   if (reason === 'not_synced' && contactId) {
     const isDismissed = policy.dismissed_chats.some((dismissed) => isSpelledAlike(dismissed, chat.handle))
-    return isDismissed ? 'done' : await recordPromptForChat(tick, chat, contactId, rows.at(-1)!.createdAt)
+    return isDismissed ? 'done' : await recordPromptForChat(tick, policy, chat, contactId, rows.at(-1)!.createdAt)
   }
   if (!result.eligible || !contactId) return isUndecided(reason) ? 'retry' : 'done'
 
@@ -81,13 +82,20 @@ async function attemptUpload(
   }
 }
 
-async function recordPromptForChat(tick: Tick, chat: PromptHandleEntry, contactId: string, lastSeenAt: Date): Promise<Outcome> {
+async function recordPromptForChat(
+  tick: Tick,
+  policy: OwnerSyncPolicy,
+  chat: PromptHandleEntry,
+  contactId: string,
+  lastSeenAt: Date
+): Promise<Outcome> {
   if (isContactSnoozed(contactId)) return 'done'
   // The customer may be looking at the same screen.
   if (isInCall()) return 'retry'
   const contactName =
     listPendingPrompts().find(({ handle }) => handle === chat.handle)?.contactName ?? (await getContactDisplayName(contactId))
-  if (tick.isStopped()) return 'retry'
+  // What was asked about may have been decided meanwhile.
+  if (tick.isStopped() || isOvertaken(tick.lease.connectionId, policy)) return 'retry'
   recordPendingPrompt({ ...chat, contactId, contactName, lastSeenAt: lastSeenAt.toISOString() })
   return 'done'
 }

@@ -29,6 +29,11 @@ export function getOwnerSyncPolicy(connectionId: string): Promise<OwnerSyncPolic
   return requestPolicy(connectionId, 'get_sync_policy', 'sync_policy')
 }
 
+/** Whether this process has heard of a newer policy since. */
+export function isOvertaken(connectionId: string, { owner_policy: { revision } }: OwnerSyncPolicy): boolean {
+  return newestByConnection.get(connectionId)!.owner_policy.revision > revision
+}
+
 export function setAutoSync(connectionId: string, expectedRevision: number, autoSyncEnabled: boolean): Promise<OwnerSyncPolicy> {
   const body = { expected_revision: expectedRevision, auto_sync_enabled: autoSyncEnabled }
   return requestPolicy(connectionId, 'set_auto_sync', 'sync_policy/_set_auto_sync', body)

@@ -2,7 +2,7 @@ import { cleanup, render } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { TopBarProvider } from './top-bar-provider.tsx'
-import { TopBarCenter, TopBarLeft, TopBarNotice, TopBarRight } from './top-bar-slots.tsx'
+import { TopBarCenter, TopBarLeft, TopBarRight } from './top-bar-slots.tsx'
 
 afterEach(cleanup)
 
@@ -15,7 +15,6 @@ it.each([
   const { container, rerender } = render(
     bar(
       <>
-        <TopBarNotice>notice</TopBarNotice>
         <TopBarCenter>center</TopBarCenter>
         <TopBarRight>right</TopBarRight>
         <TopBarLeft>left</TopBarLeft>
@@ -24,7 +23,7 @@ it.each([
   )
   const parts = [...container.querySelector('header')!.children] as HTMLElement[]
   expect(parts[0]!.style.width).toBe(reserve)
-  expect(parts.map(({ textContent }) => textContent)).toEqual(['', 'left', '', 'right', 'center', 'notice'])
+  expect(parts.map(({ textContent }) => textContent)).toEqual(['', 'left', '', 'right', 'center'])
 
   rerender(bar(null))
   expect(parts.filter((part) => part.hasChildNodes())).toEqual([])

@@ -1,9 +1,8 @@
-import { useState, type CSSProperties, type ReactNode } from 'react'
+import { useState, type ReactNode } from 'react'
 import { cn } from '#packages/ui/index.ts'
-import { TopBarCenterSlotContext, TopBarLeftSlotContext, TopBarNoticeSlotContext, TopBarRightSlotContext } from './top-bar-slots.tsx'
+import { TopBarCenterSlotContext, TopBarLeftSlotContext, TopBarRightSlotContext } from './top-bar-slots.tsx'
 import { windowButtonsReserve } from './window-buttons-reserve.ts'
 import { DRAG, NO_DRAG } from './window-drag.ts'
-import './top-bar.css'
 
 const TOP_BAR_RIGHT_INSET = 8
 const CENTER_SLOT_TOP_OFFSET = 4
@@ -16,12 +15,11 @@ interface TopBarProviderProps {
   children: ReactNode
 }
 
-/** Draws the strip that lies over the top of the page, with places that the page can fill. */
+/** Draws the strip that lies over the top of the page, with three places that the page can fill. */
 export function TopBarProvider({ paneLeftInsetPx = 0, children }: TopBarProviderProps) {
   const [left, setLeft] = useState<HTMLElement | null>(null)
   const [center, setCenter] = useState<HTMLElement | null>(null)
   const [right, setRight] = useState<HTMLElement | null>(null)
-  const [notice, setNotice] = useState<HTMLElement | null>(null)
   const slot = cn('flex items-center empty:hidden', NO_DRAG)
   return (
     <TopBarLeftSlotContext value={left}>
@@ -33,12 +31,9 @@ export function TopBarProvider({ paneLeftInsetPx = 0, children }: TopBarProvider
           >
             <div className="shrink-0" style={{ width: windowButtonsReserve() }} />
             {/* Without a sidebar under them, its controls are in line with those of the workspace. */}
-            <div
-              ref={setLeft}
-              className={cn(slot, 'gap-1 [anchor-name:--top-bar-left]', GLIDE, paneLeftInsetPx === 0 && 'translate-y-2')}
-            />
+            <div ref={setLeft} className={cn(slot, 'gap-1', GLIDE, paneLeftInsetPx === 0 && 'translate-y-2')} />
             <div className="flex-1" />
-            <div ref={setRight} className={cn(slot, 'translate-y-2 gap-2 pr-2 [anchor-name:--top-bar-right]')} />
+            <div ref={setRight} className={cn(slot, 'translate-y-2 gap-2 pr-2')} />
             <div
               ref={setCenter}
               className={cn(slot, 'absolute -translate-1/2 gap-2', GLIDE)}
@@ -48,16 +43,8 @@ export function TopBarProvider({ paneLeftInsetPx = 0, children }: TopBarProvider
                 top: `calc(50% + ${CENTER_SLOT_TOP_OFFSET}px)`
               }}
             />
-            <div
-              ref={setNotice}
-              className={cn(
-                'top-bar-notice @container absolute top-2 flex min-h-12 items-center justify-center *:not-first:hidden empty:hidden',
-                NO_DRAG
-              )}
-              style={{ '--pane-left': `${paneLeftInsetPx}px` } as CSSProperties}
-            />
           </header>
-          <TopBarNoticeSlotContext value={notice}>{children}</TopBarNoticeSlotContext>
+          {children}
         </TopBarRightSlotContext>
       </TopBarCenterSlotContext>
     </TopBarLeftSlotContext>

@@ -7,7 +7,6 @@ type Slot = HTMLElement | null
 export const TopBarLeftSlotContext = createContext<Slot>(null)
 export const TopBarCenterSlotContext = createContext<Slot>(null)
 export const TopBarRightSlotContext = createContext<Slot>(null)
-export const TopBarNoticeSlotContext = createContext<Slot>(null)
 
 interface FillerProps {
   children: ReactNode
@@ -26,11 +25,6 @@ export function TopBarCenter({ children }: FillerProps) {
 /** Shows its children at the right of the top bar. */
 export function TopBarRight({ children }: FillerProps) {
   return useFilledSlot(TopBarRightSlotContext, children)
-}
-
-/** Shows the first of its children between the controls of the top bar, where it can come and go and moves nothing. */
-export function TopBarNotice({ children }: FillerProps) {
-  return useFilledSlot(TopBarNoticeSlotContext, children)
 }
 
 function useFilledSlot(slotContext: Context<Slot>, children: ReactNode): ReactNode {

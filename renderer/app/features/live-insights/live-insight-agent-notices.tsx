@@ -13,26 +13,23 @@ interface NoticesProps {
   onDismissNotice(): void
 }
 
-/** They stand in the room above the insights, side by side in one line, so that nothing moves or is covered under the pointer. */
 export function LiveInsightAgentNotices({ view, reconnecting, notice, onDismissNotice }: NoticesProps) {
   const failed = view.agents.filter(({ status }) => status === 'failed')
   if (!notice && !reconnecting && failed.length === 0) return null
   return (
-    <div className="relative text-sm">
-      <div className="absolute inset-x-0 bottom-1 flex items-end gap-2">
-        {notice && <AgentNotice tone="warning" kind="action" message={notice} onDismiss={onDismissNotice} />}
-        {reconnecting && <ReconnectingNotice />}
-        {failed.map(({ key, title }) => (
-          <AgentNotice
-            key={key}
-            tone="neutral"
-            kind="agent-failed"
-            message={translate('desktop:liveInsightAgent.agentFailed', "{{title}} isn't updating right now. Recording is not affected.", {
-              title
-            })}
-          />
-        ))}
-      </div>
+    <div className="flex flex-col gap-2">
+      {notice && <AgentNotice tone="warning" kind="action" message={notice} onDismiss={onDismissNotice} />}
+      {reconnecting && <ReconnectingNotice />}
+      {failed.map(({ key, title }) => (
+        <AgentNotice
+          key={key}
+          tone="neutral"
+          kind="agent-failed"
+          message={translate('desktop:liveInsightAgent.agentFailed', "{{title}} isn't updating right now. Recording is not affected.", {
+            title
+          })}
+        />
+      ))}
     </div>
   )
 }
@@ -51,13 +48,8 @@ interface AgentNoticeProps {
 
 function AgentNotice({ tone, kind, message, onDismiss }: AgentNoticeProps) {
   return (
-    <div
-      role="status"
-      data-kind={kind}
-      title={message}
-      className={cn('flex min-h-7 min-w-0 items-center gap-2 rounded-md py-0.5 px-3 has-[button]:pr-0.5', NOTICE_TONE[tone])}
-    >
-      <p className="min-w-0 flex-1 truncate">{message}</p>
+    <div role="status" data-kind={kind} className={cn('flex min-h-8 items-center gap-2 rounded-md py-1 pr-1 pl-3', NOTICE_TONE[tone])}>
+      <p className="min-w-0 flex-1">{message}</p>
       {onDismiss && (
         <IconButton
           icon={X}

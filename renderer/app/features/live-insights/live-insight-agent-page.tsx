@@ -32,28 +32,23 @@ function LiveInsightAgentLoading() {
 }
 
 function LiveInsightAgentReady({ model, view }: { model: LiveInsightAgentModel; view: LiveInsightAgentsView }) {
-  const { notice, reconnecting, dismissNotice } = model
-  return (
-    <>
-      <LiveInsightAgentNotices
-        view={view}
-        reconnecting={reconnecting}
-        notice={notice && agentNoticeMessage(notice)}
-        onDismissNotice={dismissNotice}
-      />
-      <LiveInsightAgents model={model} view={view} />
-    </>
-  )
-}
-
-function LiveInsightAgents({ model: { pending, act }, view }: { model: LiveInsightAgentModel; view: LiveInsightAgentsView }) {
+  const { pending, notice, reconnecting, act, dismissNotice } = model
   const feeds = view.agents.filter(isFeedAgent)
+  const notices = (
+    <LiveInsightAgentNotices
+      view={view}
+      reconnecting={reconnecting}
+      notice={notice && agentNoticeMessage(notice)}
+      onDismissNotice={dismissNotice}
+    />
+  )
   if (liveInsightAgentPageLayout(view) === 'checklist') {
     const checklists = view.agents.filter(isChecklistAgent).filter(({ slots }) => slots.length > 0)
-    return <ChecklistLayout view={view} checklists={checklists} feeds={feeds} pending={pending} onAction={act} />
+    return <ChecklistLayout view={view} checklists={checklists} feeds={feeds} pending={pending} onAction={act} notices={notices} />
   }
   return (
     <section className={SCROLLING}>
+      {notices}
       {!view.isLive && <EndedBadge className="self-end" />}
       {feeds.map((agent) => (
         <LiveInsightAgentFeedPanel key={agent.key} agent={agent} canEdit={view.canEdit} pending={pending} onAction={act} headingLevel={2} />

@@ -1,6 +1,8 @@
 import { useNavigate } from '@tanstack/react-router'
+import { TriangleAlert } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { translate } from '#packages/i18n/index.ts'
-import { Button } from '#packages/ui/index.ts'
+import { Alert, AlertDescription, AlertTitle, Button } from '#packages/ui/index.ts'
 import { isHeardMeanwhile, type RecordingInterruption } from '#shared/recording/recording-events.ts'
 import { detach } from '../../base/error-reporting/detach.ts'
 import { useHasLasted } from '../../base/time/use-has-lasted.ts'
@@ -9,8 +11,6 @@ import { useIsMeetingOpen } from '../notes/drafts/use-is-meeting-open.ts'
 import { DiscardKeptWords } from './discard-kept-words.tsx'
 import { describeInterruption, HELD_UP_START, PATIENCE_MS, VIEW_MEETING } from './interruption-notices.ts'
 import { stopNativeRecording } from './native-recording.ts'
-import { useIsQuiet } from './permissions/recording-quiet-banner.tsx'
-import { RecordingNotice } from './recording-notice.tsx'
 import { useActiveRecordingStore } from './state/active-recording-store.ts'
 import { useRecordingStore } from './state/recording-store.ts'
 
@@ -24,7 +24,7 @@ export function WaitingRecordingBanner() {
   const isHeldUp = useHasLasted(isStarting && isAnotherEnding, PATIENCE_MS)
   if (interruption) return <Waiting key={interruption.meetingId} {...interruption} />
   // The starting recording's own controls have the Stop.
-  return isHeldUp && <RecordingNotice {...HELD_UP_START} />
+  return isHeldUp && <Notice {...HELD_UP_START} />
 }
 
 function Waiting(interruption: RecordingInterruption) {
@@ -33,38 +33,48 @@ function Waiting(interruption: RecordingInterruption) {
   const isOpen = useIsMeetingOpen()(meetingId)
   // The page of a note that has no meeting yet says it itself.
   const isHeard = isHeardMeanwhile(interruption)
-  const isQuiet = useIsQuiet()
   // With a connection, what a quit or a Stop has left is written down in a moment, and a start that found none may have it by now.
   const isHeldUp = useHasLasted(true, PATIENCE_MS)
   if (!isHeldUp && (isOver || (waitsFor === 'connection' && recorded !== 'text'))) return null
-  // That the next recording hears nobody is more urgent.
-  if (isOver && isQuiet) return null
   if (isOpen && (isOver || isHeard) && !isLookupableMeetingId(meetingId)) return null
   const { title, description } = describeInterruption(interruption)
-  if (!isOver && waitsFor === 'connection') return <RecordingNotice title={title} description={description} />
+  if (!isOver && waitsFor === 'connection') return <Notice title={title} description={description} />
   return (
-    <RecordingNotice title={meetingTitle && !isOpen ? `${title} · ${meetingTitle}` : title} description={description}>
+    <Notice title={meetingTitle && !isOpen ? `${title} · ${meetingTitle}` : title} description={description}>
       {meetingId && !isOpen && (
         <Button
           variant="outline"
-          size="xs"
+          size="sm"
           onClick={() => detach(navigate({ to: '/meetings/$meetingId', params: { meetingId } }), 'open the meeting')}
         >
           {VIEW_MEETING}
         </Button>
       )}
       {isOver ? (
-        <DiscardKeptWords {...interruption} size="xs" />
+        <DiscardKeptWords {...interruption} size="sm" />
       ) : (
         <Button
           data-leaves-keyboard
           variant="outline"
-          size="xs"
+          size="sm"
           onClick={() => detach(stopNativeRecording(meetingId), 'give up a recording that waits')}
         >
           {translate('desktop:recording.interrupted.stop', 'Stop')}
         </Button>
       )}
-    </RecordingNotice>
+    </Notice>
+  )
+}
+
+function Notice({ title, description, children }: { title: string; description: string; children?: ReactNode }) {
+  return (
+    <Alert variant="warning" className="mx-4 mb-2 flex w-auto gap-2 py-2 pr-2">
+      <TriangleAlert className="shrink-0" />
+      <div className="min-w-0 flex-1">
+        <AlertTitle>{title}</AlertTitle>
+        <AlertDescription>{description}</AlertDescription>
+      </div>
+      {children}
+    </Alert>
   )
 }

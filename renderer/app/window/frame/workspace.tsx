@@ -3,7 +3,6 @@ import { DESKTOP_DOCK_LAYER_CLASS, cn } from '#packages/ui/index.ts'
 import { Dock } from '../../features/dock/dock.tsx'
 import { ROOM_FOR_PANEL_CLASS } from '../../features/dock-state/dock-layout.ts'
 import { ErrorBoundary } from '../../base/error-reporting/error-boundary.tsx'
-import { TopBarNotice } from '../../base/top-bar/top-bar-slots.tsx'
 import { PermissionsBanner } from '../../features/recording/permissions/permissions-banner.tsx'
 import { RecordingQuietBanner } from '../../features/recording/permissions/recording-quiet-banner.tsx'
 import { WaitingRecordingBanner } from '../../features/recording/waiting-recording-banner.tsx'
@@ -31,10 +30,8 @@ export function Workspace({ path, isBesideSidebar, children }: WorkspaceProps) {
     >
       <div className="mr-(--beside-page) flex h-full flex-col pt-12">
         <PermissionsBanner />
-        <TopBarNotice>
-          <WaitingRecordingBanner />
-          <RecordingQuietBanner />
-        </TopBarNotice>
+        <WaitingRecordingBanner />
+        <RecordingQuietBanner />
         <main className="min-h-0 flex-1 overflow-y-auto [container-type:size]">{children}</main>
       </div>
       <div className={cn('pointer-events-none absolute inset-x-0 top-12 bottom-0', DESKTOP_DOCK_LAYER_CLASS)}>

@@ -17,10 +17,7 @@ export function TranscriptWidgetPanel({ entries, isLoading, emptyLabel, onMinimi
   return (
     <div className="flex h-full flex-col border-b border-light">
       <TranscriptToolbar entries={entries} query={query} onQueryChange={setQuery} onMinimize={onMinimize} focusSearchOnFindShortcut />
-      {/* It comes by itself, and the lines below stay where they are. */}
-      <div className="relative z-10">
-        <div className="absolute inset-x-px bg-primary">{banner}</div>
-      </div>
+      {banner}
       <TranscriptList entries={entries} isLoading={isLoading} emptyLabel={emptyLabel} searchQuery={query} />
     </div>
   )

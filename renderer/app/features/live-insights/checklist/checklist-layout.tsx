@@ -1,4 +1,4 @@
-import { useId, useState } from 'react'
+import { useId, useState, type ReactNode } from 'react'
 import type { ChecklistAgent, ChecklistSlot, FeedAgent, LiveInsightAgentsView } from '#packages/live-insights/index.ts'
 import { EndedBadge } from '../ended-badge.tsx'
 import { LiveInsightAgentFeedCard } from '../feed/live-insight-agent-feed-card.tsx'
@@ -21,10 +21,11 @@ interface ChecklistLayoutProps extends ReviewProps {
   /** Each has a slot. */
   checklists: ChecklistAgent[]
   feeds: FeedAgent[]
+  notices: ReactNode
 }
 
 /** The slots and the feeds as cards, beside the detail of one of them. */
-export function ChecklistLayout({ view, checklists, feeds, ...review }: ChecklistLayoutProps) {
+export function ChecklistLayout({ view, checklists, feeds, notices, ...review }: ChecklistLayoutProps) {
   const id = useId()
   const headingId = (index: number) => `${id}-${index}`
   // A card that leaves the view stays selected, for when it comes back.
@@ -42,6 +43,7 @@ export function ChecklistLayout({ view, checklists, feeds, ...review }: Checklis
 
   return (
     <section aria-labelledby={headingId(0)} className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto text-sm md:overflow-visible">
+      {notices}
       <div className="flex items-center">
         {checklists[0] && <ChecklistHeading agent={checklists[0]} headingId={headingId(0)} />}
         {!view.isLive && <EndedBadge className="ml-auto" />}

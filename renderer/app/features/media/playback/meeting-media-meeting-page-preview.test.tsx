@@ -81,7 +81,7 @@ it('folds a recording that is ready into a row, which opens and plays it', async
   await show([ready('a'), entry('b', { meetingId: 'other' }), entry('c', { videoBytes: 0 })])
   expect([exports, screen.queryByRole('heading')]).toEqual([[], null])
   await press(/Play recording/)
-  expect([shownCard(), shownVideo().paused, document.activeElement]).toEqual(['Recording 1', false, shownVideo()])
+  expect([shownCard(), shownVideo().paused, document.activeElement]).toEqual(['Recording 1', false, button('Hide recording')])
   expect(screen.queryByRole('tablist')).toBeNull()
   const player = shownVideo()
   await press('Hide recording')

@@ -41,7 +41,7 @@ function MediaSection(props: PreviewProps) {
   const active = visible[choice.activeIndex]
   const { reports, listeners } = useCardReports()
   const [serverMediaInfo, setServerMediaInfo] = useState<MediaInfo>()
-  const { collapsed, expand, collapse, sectionRef, playRef } = useFolding(!defaultExpanded)
+  const { collapsed, expand, collapse, sectionRef, collapseRef, playRef } = useFolding(!defaultExpanded)
   const [exportQueue] = useState(() => new ExportQueue())
   const activeId = active?.sessionId
   useLayoutEffect(() => exportQueue.prefer(activeId), [exportQueue, activeId])
@@ -77,6 +77,7 @@ function MediaSection(props: PreviewProps) {
           durationSeconds={(active ? report?.mediaInfo : serverMediaInfo)?.durationSeconds}
           bytes={local?.videoBytes}
           onCollapse={rowSource ? collapse : undefined}
+          collapseRef={collapseRef}
         >
           {visible.length > 1 && <RecordingCarouselControls {...choice} />}
         </RecordingCardHeader>
@@ -108,15 +109,14 @@ function MediaSection(props: PreviewProps) {
 function useFolding(startsCollapsed: boolean) {
   const [collapsed, setCollapsed] = useState(startsCollapsed)
   const sectionRef = useRef<HTMLElement>(null)
+  const collapseRef = useRef<HTMLButtonElement>(null)
   const playRef = useRef<HTMLButtonElement>(null)
 
   function expand(): void {
     flushSync(() => setCollapsed(false))
+    collapseRef.current?.focus()
     const shown = [...(sectionRef.current?.querySelectorAll('video') ?? [])].find((video) => !video.closest('[hidden]'))
-    if (!shown) return
-    // Space and the arrows are to work the video.
-    shown.focus()
-    playVideo(shown)
+    if (shown) playVideo(shown)
   }
 
   function collapse(): void {
@@ -124,5 +124,5 @@ function useFolding(startsCollapsed: boolean) {
     playRef.current?.focus()
   }
 
-  return { collapsed, expand, collapse, sectionRef, playRef }
+  return { collapsed, expand, collapse, sectionRef, collapseRef, playRef }
 }

@@ -1,5 +1,5 @@
 import { ChevronUp, Video } from 'lucide-react'
-import type { ReactNode } from 'react'
+import type { ReactNode, Ref } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { IconButton } from '#packages/ui/index.ts'
 import { formatStorageBytes } from '../storage/format-storage-bytes.ts'
@@ -9,10 +9,11 @@ interface RecordingCardHeaderProps {
   durationSeconds: number | undefined
   bytes: number | undefined
   onCollapse?: () => void
+  collapseRef?: Ref<HTMLButtonElement>
   children?: ReactNode
 }
 
-export function RecordingCardHeader({ durationSeconds, bytes, onCollapse, children }: RecordingCardHeaderProps) {
+export function RecordingCardHeader({ durationSeconds, bytes, onCollapse, collapseRef, children }: RecordingCardHeaderProps) {
   const details = [durationSeconds && formatDuration(durationSeconds), bytes && formatStorageBytes(bytes)].filter(Boolean)
   return (
     <header className="flex h-10 items-center gap-2 border-b pr-2 pl-3 text-table-cell">
@@ -22,6 +23,7 @@ export function RecordingCardHeader({ durationSeconds, bytes, onCollapse, childr
       {children}
       {onCollapse && (
         <IconButton
+          ref={collapseRef}
           icon={ChevronUp}
           variant="ghost"
           size="sm"

@@ -4,7 +4,6 @@ import { translate } from '#packages/i18n/index.ts'
 import { cn } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import type { MediaInfo } from './media-info.ts'
-import { recordingText } from './recording-card-header.tsx'
 import { usePosterFrame } from './use-poster-frame.ts'
 
 /** Every player stops with it when the sound server ends or is restarted, as by an update. The video itself is whole. */
@@ -64,7 +63,6 @@ export function VideoPlayer({ src, active, onMediaInfo, onFailedChange }: VideoP
       <video
         ref={video}
         src={src}
-        aria-label={recordingText()}
         controls
         // The app offers no download, and the browser's own full screen button would lead in, but not out again.
         controlsList="nodownload nofullscreen"

@@ -25,6 +25,8 @@ interface CitationPopoverProps extends Omit<CitationReference, 'citations'> {
 export function CitationPopover({ citationNumber, isOpen = false, rule, renderSources, children }: CitationPopoverProps) {
   const trigger = useRef<HTMLSpanElement>(null)
   const [isHovered, setIsHovered] = useState(false)
+  /** False while the reference has only come under a pointer that rests, with its page or by scrolling. */
+  const isPointedAt = useRef(false)
   const position = usePosition(trigger, isOpen || isHovered, rule)
   useEffect(() => {
     if (!isHovered) return
@@ -32,7 +34,7 @@ export function CitationPopover({ citationNumber, isOpen = false, rule, renderSo
       const { key, target } = event
       // The text around the reference takes each Escape, and does nothing by it.
       const isForOther = isTextField(target) ? !(target as Element).contains(trigger.current) : event.defaultPrevented
-      if (key !== 'Escape' || isForOther) return
+      if (key !== 'Escape' || !isPointedAt.current || isForOther) return
       // Or the same key would also leave the page.
       event.preventDefault()
       setIsHovered(false)
@@ -46,7 +48,13 @@ export function CitationPopover({ citationNumber, isOpen = false, rule, renderSo
     <span
       ref={trigger}
       className="relative cursor-pointer text-link before:absolute before:-inset-x-1 before:-top-2 before:bottom-0"
-      onMouseEnter={() => setIsHovered(true)}
+      onMouseEnter={() => {
+        isPointedAt.current = false
+        setIsHovered(true)
+      }}
+      onMouseMove={() => {
+        isPointedAt.current = true
+      }}
       onMouseLeave={() => setIsHovered(false)}
     >
       {children}
