@@ -31,13 +31,12 @@ export function makeParts(records: Records, { origin, dataFolder, analysisStageM
   const realtimeSessions = new Secrets<{ userId: string }>(ROOM_PASS_LIFETIME_MS)
   const insightRooms = new InsightRooms(records, realtimeSessions)
   const insightAgents = new InsightAgents(records, (view) => insightRooms.announce(view))
-  const gateway = new TranscriptionGateway(transcriptionSessions)
   const recordings = new Recordings(records, origin, dataFolder)
   return {
     records,
     signIns: new SignIns(records),
     transcriptionSessions,
-    gateway,
+    gateway: new TranscriptionGateway(transcriptionSessions),
     realtimeSessions,
     noteRooms: new NoteRooms(records, realtimeSessions, (noteId) => {
       for (const id of records.of('note').get(noteId)?.meeting_ids ?? []) nameMeeting(records, id)
@@ -47,7 +46,7 @@ export function makeParts(records: Records, { origin, dataFolder, analysisStageM
     insightAgents,
     analysis: new MeetingAnalysis(records, analysisStageMs),
     missingBots: new MissingBots(records),
-    deviceSessions: new DeviceSessions({ records, gateway, insightAgents }),
+    deviceSessions: new DeviceSessions({ records, insightAgents }),
     texts: new TextsControls(records),
     recordings,
     featureFlags: new FeatureFlags(records),

@@ -11,23 +11,16 @@ import { MAX_AUDIO_FRAME_BYTES, TranscriptionStream } from './transcription-stre
 
 /** A client whose connection broke comes back within this time. */
 const RETURN_LIMIT_MS = 20_000
-/** The close code of a connection that ended without a word. */
-const CONNECTION_BROKE = 1006
-/** No recording takes longer, with all its interruptions. */
-const LONGEST_RECORDING_MS = 4 * 60 * 60_000
 
 /** Listens to the recordings and writes down what is said in them. */
 export class TranscriptionGateway {
   /** What the newest stream asked for. The recogniser heeds little of it, so tests look here. */
   lastStart: StartFrame | undefined
-  readonly #sessions: Secrets<{ userId: string }>
+  readonly #sessions: Secrets<unknown>
   readonly #recognisers = { careful: new Recogniser('careful'), quick: new Recogniser('quick') }
   // Somewhat larger frames are still read, so that they get a proper answer.
   readonly #webSockets = new WebSocketServer({ noServer: true, maxPayload: 2 * MAX_AUDIO_FRAME_BYTES })
-  /** Each with the id of its user. */
-  readonly #connections = new Map<Connection, string>()
-  /** When people's last connections broke, by their ids. */
-  readonly #breaks = new Map<string, number>()
+  readonly #connections = new Set<Connection>()
   /** By the id of their recording. */
   readonly #outboxes = new Map<string, Outbox>()
   readonly #closing = new AbortController()
@@ -36,7 +29,7 @@ export class TranscriptionGateway {
   #sessionsToRefuse = 0
 
   /** Each session admits one stream. */
-  constructor(sessions: Secrets<{ userId: string }>) {
+  constructor(sessions: Secrets<unknown>) {
     this.#sessions = sessions
   }
 
@@ -47,8 +40,7 @@ export class TranscriptionGateway {
       webSocket.on('error', () => {})
       const session = query.get('session') ?? ''
       if (this.#sessions.hasExpired(session)) return webSocket.close(CLOSE_CODE_SESSION_EXPIRED)
-      const admitted = this.#sessions.take(session)
-      if (!admitted) return webSocket.close(CLOSE_CODE_SESSION_INVALID)
+      if (!this.#sessions.take(session)) return webSocket.close(CLOSE_CODE_SESSION_INVALID)
 
       const connection = new Connection(webSocket, socket)
       const stream = new TranscriptionStream({
@@ -60,13 +52,11 @@ export class TranscriptionGateway {
         closing: this.#closing.signal
       })
       clearTimeout(this.#rest)
-      this.#connections.set(connection, admitted.userId)
+      this.#connections.add(connection)
       webSocket.on('message', (data: Buffer, isBinary) => {
         unattended('listen to a recording', () => (isBinary ? stream.takeAudio(data) : stream.takeText(data.toString())))
       })
-      webSocket.on('close', (code) => {
-        if (code === CONNECTION_BROKE) this.#breaks.set(admitted.userId, Date.now())
-        else this.#breaks.delete(admitted.userId)
+      webSocket.on('close', () => {
         unattended('write down the end of a recording', () => stream.end())
         this.#connections.delete(connection)
         if (this.#connections.size === 0)
@@ -77,15 +67,9 @@ export class TranscriptionGateway {
     })
   }
 
-  /** Whether a device of this person has a stream open, be it silent, or has lost its connection and can go on when that is back. */
-  mayGoOn(userId: string): boolean {
-    const brokeAt = this.#breaks.get(userId) ?? -Infinity
-    return [...this.#connections.values()].includes(userId) || Date.now() < brokeAt + LONGEST_RECORDING_MS
-  }
-
   /** Makes trouble, for tests of how the app bears it. */
   misbehave({ now, next = [], refuseSessions = 0 }: Misbehaviour): void {
-    if (now) for (const connection of this.#connections.keys()) connection.undergo(now)
+    if (now) for (const connection of this.#connections) connection.undergo(now)
     this.#nextTroubles.push(...next)
     this.#sessionsToRefuse += refuseSessions
   }

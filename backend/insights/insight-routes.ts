@@ -46,7 +46,7 @@ export function insightRoutes(parts: BackendParts) {
         throw notFound('No local session found')
       }
       if (action === 'heartbeat') {
-        if (session.status !== 'RECORDING') throw conflict('The session has ended')
+        if (session.status === 'COMPLETED') throw conflict('The session has ended')
         deviceSessions.noteSign(session)
       } else if (action === 'finish' || session.capture?.action !== 'finish') {
         records.of('local_session').change(session.id, { capture: { action, last_seq } })

@@ -1,9 +1,7 @@
-import { once } from 'node:events'
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { WebSocket } from 'ws'
 import { startBackend, type Backend } from '../start-backend.ts'
 import { TestClient } from '../test-client.ts'
 
@@ -68,7 +66,7 @@ it('ends a recording from which nothing has come for minutes, also after a resta
   const ended = { meeting_status: 'ended', ended_at: new Date(beganAt + MINUTE + 2000).toISOString() }
   expect(await seen(session.meeting_id)).toMatchObject({ title: 'Call with Laura', active_local_meeting_session_id: null, ...ended })
 
-  expect([await beat(session), await say(session.session_id, 'Goodbye.', 9 * MINUTE)]).toEqual([409, 200])
+  expect(await say(session.session_id, 'Goodbye.', 9 * MINUTE)).toBe(200)
   const { body } = await mara.call('MeetingService', 'getTranscripts', { path: session })
   expect(body.transcript_sentences?.map(({ text }) => text)).toEqual(['Hello Laura, this is Mara.', 'Goodbye.'])
   // It is recorded on.
@@ -76,28 +74,23 @@ it('ends a recording from which nothing has come for minutes, also after a resta
   expect(await seen(session.meeting_id)).toMatchObject({ meeting_status: 'active', ended_at: null })
 })
 
-it('leaves a recording alone that is silent or without a connection, and ends the one before it', async () => {
+it('goes on with a recording that has ended by itself when its device is heard of again, unless its user has ended it', async () => {
   await start()
-  const [left, recording] = [await record(), await record()]
-  const listen = async () => {
-    const { secret } = backend.transcriptionSessions.issue({ userId: mara.userId })
-    const stream = new WebSocket(`ws://${new URL(backend.origin).host}/parties/transcription/one?session=${secret}`)
-    await once(stream, 'open')
-    return stream
-  }
-  const stream = await listen()
-  vi.advanceTimersByTime(20 * MINUTE)
-  expect([await beat(left), await beat(recording)]).toEqual([409, 204])
-  stream.terminate()
-  await once(stream, 'close')
-  vi.advanceTimersByTime(3 * 60 * MINUTE)
-  expect(await beat(recording)).toBe(204)
+  const session = await record()
+  const { session_id } = session
+  const end = async () => (await mara.call('LocalMeetingSessionService', 'endLocalMeetingSession', { body: { session_id } })).status
+  vi.advanceTimersByTime(6 * MINUTE)
+  expect(await seen(session.meeting_id)).toMatchObject({ meeting_status: 'ended', active_local_meeting_session_id: null })
+  // What was said until a Stop without a connection is dated by it.
+  expect((await mara.call('MeetingService', 'getActiveLocalMeetingSession', { path: session })).body).toMatchObject({ session_id })
+  expect(await beat(session)).toBe(204)
+  const goesOn = { meeting_status: 'active', ended_at: null, active_local_meeting_session_id: session_id }
+  expect(await seen(session.meeting_id)).toMatchObject(goesOn)
 
-  const last = await listen()
-  last.close()
-  while (backend.gateway.mayGoOn(mara.userId)) await new Promise(setImmediate)
-  vi.advanceTimersByTime(5 * MINUTE)
-  expect(await beat(recording)).toBe(409)
+  // The first that is heard of it can also be the Stop.
+  vi.advanceTimersByTime(6 * MINUTE)
+  expect([await end(), await end(), await beat(session)]).toEqual([200, 404, 409])
+  expect(await seen(session.meeting_id)).toMatchObject({ meeting_status: 'ended', active_local_meeting_session_id: null })
 })
 
 it('shows a planned meeting among the past ones when its first words come after the end of its recording', async () => {

@@ -1,4 +1,3 @@
-import type { TranscriptionGateway } from '../gateway/transcription-gateway.ts'
 import type { InsightAgents } from '../insights/insight-agents.ts'
 import type { LocalSessionRecord } from '../storage/object-records.ts'
 import type { Records } from '../storage/records.ts'
@@ -11,13 +10,12 @@ const PATIENCE_MS = 5 * 60_000
 
 interface SessionParts {
   records: Records
-  gateway: Pick<TranscriptionGateway, 'mayGoOn'>
   insightAgents: Pick<InsightAgents, 'follow'>
 }
 
 /**
- * The sessions in which people's devices record. One that its device leaves open, as after a Stop on the nub, ends by itself. The device can
- * go on in another, and what it has heard before is taken all the same.
+ * The sessions in which people's devices record. One that its device leaves open, as after a Stop on the nub, ends by itself. It goes on when
+ * the device only had no connection, and what was heard before is taken all the same.
  */
 export class DeviceSessions {
   readonly #parts: SessionParts
@@ -29,16 +27,35 @@ export class DeviceSessions {
     for (const session of parts.records.of('local_session').all()) if (isOpen(session)) this.noteSign(session)
   }
 
-  /** Something has come from its device. */
-  noteSign({ id }: LocalSessionRecord): void {
+  /** A device records in it, maybe again. */
+  begin(session: Omit<LocalSessionRecord, 'status' | 'ended_at'>): void {
+    const { records, insightAgents } = this.#parts
+    const { meeting_id, user_id, started_at } = session
+    const meeting = records.of('meeting').get(meeting_id)!
+    records.of('meeting').change(meeting_id, {
+      meeting_status: 'active',
+      is_recorded: true,
+      started_at: meeting.started_at ?? started_at,
+      ended_at: null,
+      attendee_user_id_list: [...new Set([...meeting.attendee_user_id_list, user_id])],
+      updated_at: new Date().toISOString()
+    })
+    this.noteSign(records.of('local_session').put({ ...session, status: 'RECORDING', ended_at: null }))
+    insightAgents.follow(meeting_id)
+  }
+
+  /** Its device still records in it, though it may have been silent for long. */
+  noteSign(session: LocalSessionRecord): void {
+    if (!isOpen(session)) return this.begin(session)
+    const { id } = session
     clearTimeout(this.#timers.get(id))
     const timer = setTimeout(() => unattended('end a recording that was left', () => this.#endIfLeft(id)), PATIENCE_MS)
     this.#timers.set(id, timer)
   }
 
-  end(session: LocalSessionRecord, endedAt = new Date().toISOString()): void {
+  end(session: LocalSessionRecord, status: 'LEFT' | 'COMPLETED' = 'COMPLETED', ended_at = new Date().toISOString()): void {
     const { records, insightAgents } = this.#parts
-    leaveMeeting(records, records.of('local_session').change(session.id, { status: 'COMPLETED', ended_at: endedAt }))
+    leaveMeeting(records, records.of('local_session').change(session.id, { status, ended_at }))
     insightAgents.follow(session.meeting_id)
   }
 
@@ -49,15 +66,12 @@ export class DeviceSessions {
 
   #endIfLeft(id: string): void {
     this.#timers.delete(id)
-    const { records, gateway } = this.#parts
+    const { records } = this.#parts
     const session = records.of('local_session').get(id)
     if (!session || !isOpen(session)) return
-    // Its device can be silent, or without a connection. It records in the last session that it has opened.
-    const last = records.of('local_session').having('user_id', session.user_id).findLast(isOpen)
-    if (last === session && gateway.mayGoOn(session.user_id)) return this.noteSign(session)
     const said = transcriptOf(records, session.meeting_id).at(-1)
     const saidUntilMs = said ? Date.parse(said.start_timestamp) + (said.duration_ms ?? 0) : 0
-    this.end(session, new Date(Math.max(Date.parse(session.started_at), saidUntilMs)).toISOString())
+    this.end(session, 'LEFT', new Date(Math.max(Date.parse(session.started_at), saidUntilMs)).toISOString())
   }
 }
 

@@ -7,35 +7,18 @@ import { findEditableMeeting } from './find-meeting.ts'
 
 /** Recordings on people's devices. */
 export function localMeetingSessionService(parts: BackendParts): ServiceHandlers<'LocalMeetingSessionService'> {
-  const { records, insightAgents, deviceSessions } = parts
+  const { records, deviceSessions } = parts
   const sessions = records.of('local_session')
   return {
     startLocalMeetingSession: {
       body: z.strictObject({ meeting_id: z.string() }),
       answer: ({ user, body: { meeting_id } }) => {
-        const meeting = findEditableMeeting(parts, user, meeting_id)
+        findEditableMeeting(parts, user, meeting_id)
         const isActive = sessions.find((one) => one.meeting_id === meeting_id && one.user_id === user.id && one.status === 'RECORDING')
         if (isActive) throw conflict('You are recording this meeting already')
-        const now = new Date().toISOString()
-        const session = sessions.put({
-          id: crypto.randomUUID(),
-          meeting_id,
-          user_id: user.id,
-          status: 'RECORDING',
-          started_at: now,
-          ended_at: null
-        })
-        records.of('meeting').change(meeting_id, {
-          meeting_status: 'active',
-          is_recorded: true,
-          started_at: meeting.started_at ?? now,
-          ended_at: null,
-          attendee_user_id_list: [...new Set([...meeting.attendee_user_id_list, user.id])],
-          updated_at: now
-        })
-        deviceSessions.noteSign(session)
-        insightAgents.follow(meeting_id)
-        return { session_id: session.id, status: session.status }
+        const session_id = crypto.randomUUID()
+        deviceSessions.begin({ id: session_id, meeting_id, user_id: user.id, started_at: new Date().toISOString() })
+        return { session_id, status: 'RECORDING' }
       }
     },
 
@@ -43,7 +26,7 @@ export function localMeetingSessionService(parts: BackendParts): ServiceHandlers
       body: z.strictObject({ session_id: z.string() }),
       answer: ({ user, body: { session_id } }) => {
         const session = sessions.get(session_id)
-        if (session?.user_id !== user.id || session.status !== 'RECORDING') throw notFound('No active session found')
+        if (session?.user_id !== user.id || session.status === 'COMPLETED') throw notFound('No active session found')
         deviceSessions.end(session)
         return { session_id, session_status: 'COMPLETED' }
       }

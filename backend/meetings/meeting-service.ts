@@ -134,10 +134,11 @@ export function meetingService(parts: BackendParts): ServiceHandlers<'MeetingSer
     getActiveLocalMeetingSession: {
       answer: ({ user, path: { meeting_id } }) => {
         const { id } = findMeeting(parts, user, meeting_id)
+        // One that was left can still get words, and goes on.
         const session = records
           .of('local_session')
-          .find((one) => one.meeting_id === id && one.user_id === user.id && one.status === 'RECORDING')
-        return session ? { session_id: session.id, status: session.status, started_at: session.started_at, user_id: session.user_id } : null
+          .find((one) => one.meeting_id === id && one.user_id === user.id && one.status !== 'COMPLETED')
+        return session ? { session_id: session.id, status: 'RECORDING', started_at: session.started_at, user_id: session.user_id } : null
       }
     },
 

@@ -100,7 +100,8 @@ export interface LocalSessionRecord {
   id: string
   meeting_id: string
   user_id: string
-  status: 'RECORDING' | 'COMPLETED'
+  /** One that was left can go on. */
+  status: 'RECORDING' | 'LEFT' | 'COMPLETED'
   started_at: string
   ended_at: string | null
   /** How the device says that its capture stopped, and the number of its last sentence. */

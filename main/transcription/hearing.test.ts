@@ -68,6 +68,22 @@ it('hears what was said while the app stood still, and leaves the open microphon
   next.close()
 })
 
+it.each([0, 700])(
+  'leaves the next meeting its beginning when the app is busy %i ms after a slow microphone has opened',
+  async (sinceMs) => {
+    const { hear, hearing } = await open('sleep 1.6; while :; do head -c 3200 /dev/zero; sleep 0.1; done')
+    await eventually(() => expect(hearing.log.lengthMs).toBeGreaterThan(0))
+    await delay(sinceMs)
+    const before = hearing.log.lengthMs
+    standStill(1000)
+    const next = hear(hearing, Date.now() - 500)
+    await hearing.finish()
+    expect(Math.abs(hearing.log.lengthMs - before - 500)).toBeLessThan(300)
+    await eventually(() => expect(next.log.lengthMs).toBeGreaterThan(500))
+    next.close()
+  }
+)
+
 describe('when the app has stood still for 20 seconds', () => {
   const openAfterwards = async (away?: 'before' | 'afterwards') => {
     const [begin, wasAway] = ['begin', 'away'].map((name) => join(mkdtempSync(join(tmpdir(), 'standstill-')), name)) as [string, string]

@@ -28,7 +28,9 @@ export class SoundPace {
   readonly #standstills: Standstill[] = []
 
   note(durationMs: number): void {
-    if (this.#standsStill) this.#standstills.push(this.#standstill)
+    // A microphone takes its time to open.
+    const isFirst = this.#standstills.at(-1)?.heardMs === this.#heardMs
+    if (this.#standsStill && !isFirst) this.#standstills.push(this.#standstill)
     this.#heardMs += durationMs
     this.#awaitNext()
   }
