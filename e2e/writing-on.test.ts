@@ -209,14 +209,16 @@ it.each([
   await expect.poll(() => noteAtBackend(backend, id)).toBe(`Plan\n\n${whole}`)
 })
 
-it.each([['ctrl+v'], ['ctrl+shift+v'], ['shift+Insert'], ['Caps_Lock', 'ctrl+v', 'Caps_Lock']])(
-  'has what is pasted by %s after a look at the assistant begin a line',
-  async (...keys) => {
-    const id = await openNote('Plan')
-    await press(page.getByRole('textbox', { name: 'Ask Kiroa' }), 'own')
-    pressKeys('ctrl+a', 'ctrl+x', 'Escape')
-    // A modifier that is on stays so.
-    xdotool('key', ...keys)
-    await expect.poll(() => noteAtBackend(backend, id)).toBe('Plan\n\nown')
-  }
-)
+it.each([
+  ['Ctrl+V', 'key', 'ctrl+v'],
+  ['Ctrl+Shift+V', 'key', 'ctrl+shift+v'],
+  ['Shift+Insert', 'key', 'shift+Insert'],
+  ['Ctrl+V with Caps Lock', 'key', 'Caps_Lock', 'ctrl+v', 'Caps_Lock'],
+  ['Ctrl+V and two presses on the margin', 'mousemove', '--window', windowId(WINDOW), 40, 400, 'click', '--repeat', 2, 1, 'key', 'ctrl+v']
+])('has what is pasted by %s after a look at the assistant begin a line', async (_, ...hand) => {
+  const id = await openNote('Plan')
+  await press(page.getByRole('textbox', { name: 'Ask Kiroa' }), 'own')
+  pressKeys('ctrl+a', 'ctrl+x', 'Escape')
+  xdotool(...hand)
+  await expect.poll(() => noteAtBackend(backend, id)).toBe('Plan\n\nown')
+})

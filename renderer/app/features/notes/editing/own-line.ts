@@ -61,13 +61,6 @@ export function readOn(editor: Editor): void {
     // What is selected is the text's.
     else if ((event.ctrlKey || event.metaKey) && event.key === 'a') editor.view.focus()
   }
-  page.onpaste = (event) => {
-    if (document.activeElement !== page || !editor.isEditable) return
-    event.preventDefault()
-    editor.view.focus()
-    // As if it had been pasted there, whichever keys did it.
-    editor.view.dom.dispatchEvent(new ClipboardEvent('paste', event))
-  }
 }
 
 /** Gives whoever writes without having chosen a place a line of their own, until the returned function is called. */
@@ -95,8 +88,16 @@ export function watchWriter(editor: Editor): () => void {
     event.preventDefault()
     readOn(editor)
   }
+  const pasteAsReader = (event: ClipboardEvent) => {
+    if (document.activeElement !== dom.parentElement || !editor.isEditable) return
+    event.preventDefault()
+    editor.view.focus()
+    dom.dispatchEvent(new ClipboardEvent('paste', event))
+  }
   dom.addEventListener('mousedown', onPress, options)
   dom.addEventListener('keydown', onKey, options)
   dom.addEventListener('paste', write, options)
+  // While the text is only read, a paste goes wherever the last press has put the selection.
+  addEventListener('paste', pasteAsReader, options)
   return () => watching.abort()
 }
