@@ -31,6 +31,10 @@ async function record(planned?: string): Promise<{ meeting_id: string; session_i
   return { meeting_id, session_id: session.body.session_id }
 }
 
+async function end(session_id: string): Promise<number> {
+  return (await mara.call('LocalMeetingSessionService', 'endLocalMeetingSession', { body: { session_id } })).status
+}
+
 async function say(reference_id: string, text: string, start_ms = 0): Promise<number> {
   const live_metadata = { segment_id: text, speaker_role: 'seller', start_ms, end_ms: start_ms + 2000, seq: 1 } as const
   const body = { reference_id, reference_id_type: 'local', text, speaker: 'Speaker 1', language: 'en', live_metadata } as const
@@ -69,7 +73,11 @@ it('ends a recording from which nothing has come for minutes, also after a resta
   expect(await say(session.session_id, 'Goodbye.', 9 * MINUTE)).toBe(200)
   const { body } = await mara.call('MeetingService', 'getTranscripts', { path: session })
   expect(body.transcript_sentences?.map(({ text }) => text)).toEqual(['Hello Laura, this is Mara.', 'Goodbye.'])
-  // It is recorded on.
+  // It goes on, and ends with that.
+  expect(await seen(session.meeting_id)).toMatchObject({ meeting_status: 'active', ended_at: null })
+  vi.advanceTimersByTime(5 * MINUTE)
+  const endedLater = { meeting_status: 'ended', ended_at: new Date(beganAt + 9 * MINUTE + 2000).toISOString() }
+  expect(await seen(session.meeting_id)).toMatchObject(endedLater)
   await record(session.meeting_id)
   expect(await seen(session.meeting_id)).toMatchObject({ meeting_status: 'active', ended_at: null })
 })
@@ -78,7 +86,6 @@ it('goes on with a recording that has ended by itself when its device is heard o
   await start()
   const session = await record()
   const { session_id } = session
-  const end = async () => (await mara.call('LocalMeetingSessionService', 'endLocalMeetingSession', { body: { session_id } })).status
   vi.advanceTimersByTime(6 * MINUTE)
   expect(await seen(session.meeting_id)).toMatchObject({ meeting_status: 'ended', active_local_meeting_session_id: null })
   // What was said until a Stop without a connection is dated by it.
@@ -89,7 +96,7 @@ it('goes on with a recording that has ended by itself when its device is heard o
 
   // The first that is heard of it can also be the Stop.
   vi.advanceTimersByTime(6 * MINUTE)
-  expect([await end(), await end(), await beat(session)]).toEqual([200, 404, 409])
+  expect([await end(session_id), await end(session_id), await beat(session)]).toEqual([200, 404, 409])
   expect(await seen(session.meeting_id)).toMatchObject({ meeting_status: 'ended', active_local_meeting_session_id: null })
 })
 
@@ -100,7 +107,7 @@ it('shows a planned meeting among the past ones when its first words come after 
   })!
   const { session_id } = await record(id)
   const started_at = new Date().toISOString()
-  vi.advanceTimersByTime(5 * MINUTE)
+  await end(session_id)
   expect(await seen(id)).toMatchObject({ is_recorded: false, started_at: null, meeting_status: 'active' })
   await say(session_id, 'Hello.')
   expect(await seen(id)).toMatchObject({ is_recorded: true, started_at, meeting_status: 'ended' })

@@ -67,8 +67,8 @@ export function transcriptService({ records, insightAgents, deviceSessions }: Ba
         const { started_at } = records.of('meeting').get(session.meeting_id)!
         const fields = { has_transcript: true, is_recorded: true, started_at: started_at ?? session.started_at }
         records.of('meeting').change(session.meeting_id, fields)
-        if (session.status === 'RECORDING') deviceSessions.noteSign(session)
-        else leaveMeeting(records, session)
+        if (session.status === 'COMPLETED') leaveMeeting(records, session)
+        else deviceSessions.noteSign(session)
         insightAgents.follow(session.meeting_id)
       }
     }
