@@ -420,15 +420,32 @@ describe('a picture from elsewhere', () => {
     expect(await note.markdown()).toBe('Top\n\nEnd')
   })
 
-  it('has its description where the note may not load it, and the user is told', async () => {
-    const note = await open()
-    await note.continueNote()
-    await note.paste(`Look <img src="http://example.com/b.png" alt="here"> and <img src="${PIXEL}" alt="at it">`)
-    await told(note).waitFor()
-    expect(await note.markdown()).toBe('Look here and at it')
+  it('takes the place of its lines in a mail, and stays whole when nobody described it', async () => {
+    const note = await open('Top\n\nEnd')
+    await note.ada.getByText('Top').click()
+    await note.type('{End}')
+    await note.paste(`<div>Hello<br>${picture('plan')}<br>\nBye</div><pre>  ls</pre>`)
+    expect(await note.markdown()).toBe('TopHello\n\n![plan](https://example.com/plan.png)\n\nBye\n\n```\n  ls\n```\n\nEnd')
+    await note.type('{Control+a}')
+    const bare = '<img src="https://example.com/x.png" alt="">'
+    await note.paste(`<article>${bare}<p>Our office</p></article><a href="https://shop.example/">${bare}the cart</a>`)
+    await note.type('. Bye')
+    expect(await note.markdown()).toBe('![](https://example.com/x.png)\n\nOur office\n\n[the cart](https://shop.example/). Bye')
   })
 
-  it('is left out when it only decorates the words beside it, or counts their readers', async () => {
+  it('has its link or its description where the note may not load it, and the user is told', async () => {
+    const note = await open()
+    await note.continueNote()
+    await note.paste('<img src="http://example.com/plan.png" alt="The plan">')
+    await told(note).waitFor()
+    await note.type('{Enter}')
+    await note.paste(
+      `Look <a href="https://example.com/"><img src="http://example.com/b.png" alt="here"></a> (<img src="${PIXEL}" alt="at it">)`
+    )
+    expect(await note.markdown()).toBe('[The plan](http://example.com/plan.png)\n\nLook [here](https://example.com/) (at it)')
+  })
+
+  it('leaves the words beside it readable, and a link its own address', async () => {
     const note = await open()
     await note.continueNote()
     await note.paste(
@@ -437,20 +454,20 @@ describe('a picture from elsewhere', () => {
     expect([await note.markdown(), await told(note).count()]).toEqual(['- Forty seats\n\nYours, Dana', 0])
     await note.type('{Control+a}')
     await note.paste(
-      `<figure><img src="https://example.com/x.png" alt=""><figcaption>Our office</figcaption></figure><a href="https://shop.example/"><img src="https://example.com/cart.png">the cart</a>`
+      `<a href="https://shop.example/"><img src="http://example.com/logo.png" alt=""></a> and <a href="https://shop.example/"><img src="http://example.com/cart.png">the cart</a>, <img src="http://example.com/x.png">`
     )
     await note.type('. Bye')
-    expect(await note.markdown()).toBe('![](https://example.com/x.png)\n\nOur office\n\n[the cart](https://shop.example/). Bye')
-    await note.type('{Control+a}')
-    await note.paste('<img src="https://example.com/x.png" alt="">')
-    expect(await note.markdown()).toBe('![](https://example.com/x.png)')
+    expect(await note.markdown()).toBe(
+      '[Picture](https://shop.example/) and [the cart](https://shop.example/), [Picture](http://example.com/x.png). Bye'
+    )
+    await told(note).waitFor()
   })
 
-  it('is told of when it has none, but not for an emoji', async () => {
+  it('is told of when it has neither, but not for an emoji', async () => {
     const note = await open()
     await note.continueNote()
-    await note.paste('Done <img src="https://example.com/1f389.png" alt="🎉">')
-    expect([await note.markdown(), await told(note).count()]).toEqual(['Done 🎉', 0])
+    await note.paste('Done <img src="https://example.com/1f389.png" alt="🎉"> <img src="https://example.com/up.png" alt=":+1:">')
+    expect([await note.markdown(), await told(note).count()]).toEqual(['Done 🎉 :+1:', 0])
     await note.page.evaluate(async () => {
       const canvas = new OffscreenCanvas(9, 9)
       canvas.getContext('2d')
@@ -458,7 +475,7 @@ describe('a picture from elsewhere', () => {
     })
     await note.type('{Control+v}')
     await told(note).waitFor()
-    expect(await note.markdown()).toBe('Done 🎉')
+    expect(await note.markdown()).toBe('Done 🎉 :+1:')
   })
 })
 

@@ -2,13 +2,21 @@ import { Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 import { translate } from '#packages/i18n/index.ts'
 import { toast } from '#packages/ui/index.ts'
+import { goOnBelowPicture } from './go-on-below-picture.ts'
 import { fateOfPicture, OWN_PICTURE, type PictureRules } from './nodes/image-source.ts'
-import { goOnBelowPicture, standBetweenLines } from './pictures-between-lines.ts'
+import { standBetweenLines, standsAlone } from './pictures-between-lines.ts'
 
-/** Keeps pasted pictures that the note may load. Nothing stores any others: their description takes their place, and the user is told. */
+/**
+ * Keeps pasted pictures that the note may load. Nothing stores any others: their link or their description is pasted in their place, and
+ * the user is told.
+ */
 export const pastedPictures = (rules: PictureRules) =>
   Extension.create({
     name: 'pastedPictures',
+    dispatchTransaction({ transaction, next }) {
+      if (transaction.getMeta('paste')) goOnBelowPicture(transaction, this.editor.state.selection)
+      next(transaction)
+    },
     addProseMirrorPlugins: () => [
       new Plugin({
         // What is written after a pasted link is no part of it.
@@ -20,19 +28,17 @@ export const pastedPictures = (rules: PictureRules) =>
         props: {
           transformPastedHTML(html) {
             const { body } = new DOMParser().parseFromString(html, 'text/html')
-            const pictures = [...body.querySelectorAll('img')]
+            const pictures = [...body.querySelectorAll<HTMLImageElement>(`img:not([${OWN_PICTURE}])`)]
             if (pictures.length === 0) return html
-            for (const picture of pictures) {
-              if (picture.hasAttribute(OWN_PICTURE)) continue
-              if (isOrnament(picture)) picture.remove()
-              else if (isSign(picture)) picture.replaceWith(picture.alt)
-              else if (isLinked(picture, rules)) standBetweenLines(picture)
+            const telling = pictures.filter((picture) => !isOrnament(picture, rules) || picture.remove())
+            for (const picture of telling) {
+              if (isSign(picture)) picture.replaceWith(picture.alt)
+              else if (isLoadable(picture, rules)) standBetweenLines(picture)
               else {
-                picture.replaceWith(` ${picture.alt} `)
+                putWords(picture)
                 tellOfPictures()
               }
             }
-            goOnBelowPicture(body)
             return body.innerHTML
           },
           handlePaste(_, { clipboardData }, { size }) {
@@ -45,30 +51,52 @@ export const pastedPictures = (rules: PictureRules) =>
     ]
   })
 
-/** Whether the note can load a picture from its address. A note has no room for one that comes as data. */
-function isLinked(picture: HTMLImageElement, rules: PictureRules): boolean {
+/** Whether the note may load a picture from its address. It has no room for one that comes as data. */
+function isLoadable(picture: HTMLImageElement, rules: PictureRules): boolean {
   const address = picture.getAttribute('src') ?? ''
-  return !address.startsWith('data:') && fateOfPicture(address, rules) !== 'withheld'
+  return !/^data:/i.test(address) && fateOfPicture(address, rules) !== 'withheld'
 }
 
-/** Many programs draw an emoji as a picture of it. */
-const isSign = ({ alt }: HTMLImageElement) => /^[^\p{L}\p{N}]+$/u.test(alt.trim())
+/** Many programs draw an emoji as a picture of it. Some give its name, as in ":tada:". */
+const isSign = ({ alt }: HTMLImageElement) => /^([^\p{L}\p{N}]+|:[\w+-]+:)$/u.test(alt.trim())
 
-/** What only decorates the words beside it, or counts the readers of a mail by a single pixel. */
-function isOrnament(picture: HTMLImageElement): boolean {
+/** What only decorates a page, or counts the readers of a mail by a single pixel. */
+function isOrnament(picture: HTMLImageElement, rules: PictureRules): boolean {
   const { width, height } = picture.style
   const sides = [width, height, picture.getAttribute('width'), picture.getAttribute('height')]
   if (sides.some((side) => /^[01](px)?$/.test(side ?? ''))) return true
-  if (picture.alt.trim() || picture.closest('figure')) return false
-  const around = picture.closest('a') ?? (picture.hasAttribute('alt') ? picture.parentElement : null)
-  return Boolean(around?.textContent.trim())
+  const link = picture.closest('a')
+  const isNameless = !picture.alt.trim() && (link ? link.textContent.trim() !== '' : picture.hasAttribute('alt'))
+  // Many pages describe none of their pictures.
+  return isNameless && !(isLoadable(picture, rules) && standsAlone(picture))
+}
+
+function putWords(picture: HTMLImageElement): void {
+  // A picture needs no blank between itself and a word.
+  const blank = (neighbour: Node | null, edge: RegExp) => (edge.test(neighbour?.textContent ?? '') ? [' '] : [])
+  picture.replaceWith(
+    ...blank(picture.previousSibling, /[\p{L}\p{N}]$/u),
+    wordsFor(picture),
+    ...blank(picture.nextSibling, /^[\p{L}\p{N}]/u)
+  )
+}
+
+function wordsFor(picture: HTMLImageElement): Node | string {
+  const address = picture.getAttribute('src') ?? ''
+  const words = picture.alt.trim() || translate('pkg-editor:pastedPictures.picture', 'Picture')
+  if (picture.closest('a')) return words
+  if (!/^https?:/i.test(address)) return picture.alt
+  const link = picture.ownerDocument.createElement('a')
+  link.href = address
+  link.textContent = words
+  return link
 }
 
 function tellOfPictures(): void {
   toast({
     id: 'pasted-pictures',
     title: translate('pkg-editor:pastedPictures.title', 'Some pictures cannot be kept here'),
-    description: translate('pkg-editor:pastedPictures.description', 'Their description takes their place where there is one.'),
+    description: translate('pkg-editor:pastedPictures.description', 'A link or a description takes their place where there is one.'),
     variant: 'warning'
   })
 }
