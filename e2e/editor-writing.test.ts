@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core'
 import { describe, expect, it } from 'vitest'
 import { XmlElement } from 'yjs'
 import { NOTE_FRAGMENT, readNoteContent, type NoteContent } from '#packages/editor/schema/index.ts'
@@ -352,17 +353,96 @@ describe('pasting', () => {
 
 describe('a picture from elsewhere', () => {
   const told = ({ page }: EditorPage) => page.getByText('Pictures cannot be kept here')
+  const picture = (name: string) => `<img src="https://example.com/${name}.png" alt="${name}">`
 
-  it('becomes its link or its description, and the user is told', async () => {
+  it('stays between the words around it, and what is typed next stands below', async () => {
+    const note = await open('Before after')
+    await note.ada.getByText('Before after').click()
+    await note.type(`{End}${'{ArrowLeft}'.repeat(5)}`)
+    await note.paste(`<p>See <a href="https://shop.example/">our ${picture('plan')} offer</a> now</p>`)
+    const inText = 'Before See [our](https://shop.example/)\n\n![plan](https://example.com/plan.png)\n\n'
+    expect(await note.markdown()).toBe(`${inText}[offer](https://shop.example/) nowafter`)
+
+    await note.type('{Control+a}')
+    await note.paste(
+      `<ul><li>${picture('one')} first</li><li><p>${picture('two')}</p></li></ul><table><tr><td>Seats ${picture('three')}</td></tr></table><h2>${picture('four')} Next</h2><p>${picture('five')}</p>`
+    )
+    await note.type('More')
+    const blocks = await note.ada
+      .locator('p, h2, .editor-image-img')
+      .evaluateAll((parts) =>
+        parts.map((part) => `${part.closest('li, td')?.nodeName ?? ''} ${part.getAttribute('alt') ?? part.textContent}`.trim())
+      )
+    expect(blocks).toEqual(['LI', 'LI one', 'LI first', 'LI', 'LI two', 'TD Seats', 'TD three', 'four', 'Next', 'five', 'More'])
+    expect(await told(note).count()).toBe(0)
+  })
+
+  it('can be handled like any other, by a colleague too', async () => {
+    const note = await open('Top\n\nEnd', { withBen: true })
+    const chart = '<svg xmlns="http://www.w3.org/2000/svg" width="400" height="200"><rect width="400" height="200" fill="teal"/></svg>'
+    await note.page.route('https://example.com/*', (route) =>
+      route.fulfill({ contentType: 'image/svg+xml', headers: { 'access-control-allow-origin': '*' }, body: chart })
+    )
+    await note.ada.getByText('Top').click()
+    await note.type('{End}{Enter}')
+    await note.paste(picture('chart'))
+    await note.type('Below')
+    const [image, bens] = [note.ada, note.ben].map((editor) => editor.locator('.editor-image-img')) as [Locator, Locator]
+    const width = async () => (await bens.boundingBox())?.width
+    await expect.poll(width).toBe(400)
+
+    await image.hover({ force: true })
+    const { x, y } = (await note.ada.locator('.editor-image-handle-right').boundingBox())!
+    await note.page.mouse.move(x + 2, y + 5)
+    await note.page.mouse.down()
+    await note.page.mouse.move(x - 98, y + 5, { steps: 4 })
+    await note.page.mouse.up()
+    await expect.poll(width).toBe(300)
+    await note.ada.locator('.editor-image-content').click()
+    await note.page.getByRole('button', { name: 'Image align right' }).click()
+    await note.ben.locator('[data-align="right"]').waitFor()
+    const download = note.page.waitForEvent('download')
+    await note.page.getByRole('button', { name: 'Download image' }).click()
+    expect((await download).suggestedFilename()).toBe('chart.png')
+
+    await note.type('{Control+x}')
+    await bens.waitFor({ state: 'detached' })
+    await note.ada.getByText('End').click()
+    await note.type('{End}{Control+v}Last')
+    expect(await note.markdown()).toBe('Top\n\nBelow\n\nEnd\n\n![chart](https://example.com/chart.png)\n\nLast')
+    expect([await width(), await note.ben.locator('[data-align="right"]').count()]).toEqual([300, 1])
+
+    await note.change({ note: 'other' })
+    await note.change({ note: 'test' })
+    await expect.poll(width).toBe(300)
+    await note.continueNote()
+    await note.type('{Control+z}'.repeat(8))
+    expect(await note.markdown()).toBe('Top\n\nEnd')
+  })
+
+  it('takes the place of its lines in a mail, and stays whole when nobody described it', async () => {
+    const note = await open('Top\n\nEnd')
+    await note.ada.getByText('Top').click()
+    await note.type('{End}')
+    await note.paste(`<div>Hello<br>${picture('plan')}<br>\nBye</div><pre>  ls</pre>`)
+    expect(await note.markdown()).toBe('TopHello\n\n![plan](https://example.com/plan.png)\n\nBye\n\n```\n  ls\n```\n\nEnd')
+    await note.type('{Control+a}')
+    const bare = '<img src="https://example.com/x.png" alt="">'
+    await note.paste(`<article>${bare}<p>Our office</p></article><a href="https://shop.example/">${bare}the cart</a>`)
+    await note.type('. Bye')
+    expect(await note.markdown()).toBe('![](https://example.com/x.png)\n\nOur office\n\n[the cart](https://shop.example/). Bye')
+  })
+
+  it('has its link or its description where the note may not load it, and the user is told', async () => {
     const note = await open()
     await note.continueNote()
-    await note.paste('<img src="https://example.com/plan.png" alt="The plan">')
+    await note.paste('<img src="http://example.com/plan.png" alt="The plan">')
     await told(note).waitFor()
     await note.type('{Enter}')
     await note.paste(
-      `Look <a href="https://example.com/"><img src="https://example.com/b.png" alt="here"></a> <img src="${PIXEL}" alt="at it">`
+      `Look <a href="https://example.com/"><img src="http://example.com/b.png" alt="here"></a> (<img src="${PIXEL}" alt="at it">)`
     )
-    expect(await note.markdown()).toBe('[The plan](https://example.com/plan.png)\n\nLook [here](https://example.com/) at it')
+    expect(await note.markdown()).toBe('[The plan](http://example.com/plan.png)\n\nLook [here](https://example.com/) (at it)')
   })
 
   it('leaves the words beside it readable, and a link its own address', async () => {
@@ -374,11 +454,11 @@ describe('a picture from elsewhere', () => {
     expect([await note.markdown(), await told(note).count()]).toEqual(['- Forty seats\n\nYours, Dana', 0])
     await note.type('{Control+a}')
     await note.paste(
-      `<a href="https://shop.example/"><img src="https://example.com/logo.png" alt=""></a> and <a href="https://shop.example/"><img src="https://example.com/cart.png">the cart</a>, <img src="https://example.com/x.png">`
+      `<a href="https://shop.example/"><img src="http://example.com/logo.png" alt=""></a> and <a href="https://shop.example/"><img src="http://example.com/cart.png">the cart</a>, <img src="http://example.com/x.png">`
     )
     await note.type('. Bye')
     expect(await note.markdown()).toBe(
-      '[Picture](https://shop.example/) and [the cart](https://shop.example/), [Picture](https://example.com/x.png). Bye'
+      '[Picture](https://shop.example/) and [the cart](https://shop.example/), [Picture](http://example.com/x.png). Bye'
     )
     await told(note).waitFor()
   })
@@ -386,8 +466,8 @@ describe('a picture from elsewhere', () => {
   it('is told of when it has neither, but not for an emoji', async () => {
     const note = await open()
     await note.continueNote()
-    await note.paste('Done <img src="https://example.com/1f389.png" alt="🎉">')
-    expect([await note.markdown(), await told(note).count()]).toEqual(['Done 🎉', 0])
+    await note.paste('Done <img src="https://example.com/1f389.png" alt="🎉"> <img src="https://example.com/up.png" alt=":+1:">')
+    expect([await note.markdown(), await told(note).count()]).toEqual(['Done 🎉 :+1:', 0])
     await note.page.evaluate(async () => {
       const canvas = new OffscreenCanvas(9, 9)
       canvas.getContext('2d')
@@ -395,7 +475,7 @@ describe('a picture from elsewhere', () => {
     })
     await note.type('{Control+v}')
     await told(note).waitFor()
-    expect(await note.markdown()).toBe('Done 🎉')
+    expect(await note.markdown()).toBe('Done 🎉 :+1:')
   })
 })
 

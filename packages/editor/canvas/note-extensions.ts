@@ -75,7 +75,7 @@ export function noteExtensions({
     linksToPlaces,
     uiState,
     stayInBounds,
-    pastedPictures,
+    pastedPictures(pictures),
     pastedColors,
     copiedText,
     disableRtlShortcut,

@@ -2,53 +2,76 @@ import { Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 import { translate } from '#packages/i18n/index.ts'
 import { toast } from '#packages/ui/index.ts'
-import { OWN_PICTURE } from './nodes/image-source.ts'
+import { goOnBelowPicture } from './go-on-below-picture.ts'
+import { fateOfPicture, OWN_PICTURE, type PictureRules } from './nodes/image-source.ts'
+import { standBetweenLines, standsAlone } from './pictures-between-lines.ts'
 
-/** Nothing stores pictures from elsewhere. Their link or their description is pasted in their place, and the user is told. */
-export const pastedPictures = Extension.create({
-  name: 'pastedPictures',
-  addProseMirrorPlugins: () => [
-    new Plugin({
-      // What is written after a pasted link is no part of it.
-      appendTransaction(transactions, _, { tr, schema, selection: { $from } }) {
-        const link = schema.marks.link!
-        const endsLink = link.isInSet($from.marks()) && !link.isInSet($from.nodeAfter?.marks ?? [])
-        return endsLink && transactions.some((change) => change.getMeta('paste')) ? tr.removeStoredMark(link) : null
-      },
-      props: {
-        transformPastedHTML(html) {
-          const { body } = new DOMParser().parseFromString(html, 'text/html')
-          const pictures = [...body.querySelectorAll<HTMLImageElement>(`img:not([${OWN_PICTURE}])`)]
-          if (pictures.length === 0) return html
-          const telling = pictures.filter((picture) => !isOrnament(picture) || picture.remove())
-          if (!telling.every(isSign)) tellOfPictures()
-          for (const picture of telling) putWords(picture)
-          return body.innerHTML
+/**
+ * Keeps pasted pictures that the note may load. Nothing stores any others: their link or their description is pasted in their place, and
+ * the user is told.
+ */
+export const pastedPictures = (rules: PictureRules) =>
+  Extension.create({
+    name: 'pastedPictures',
+    dispatchTransaction({ transaction, next }) {
+      if (transaction.getMeta('paste')) goOnBelowPicture(transaction, this.editor.state.selection)
+      next(transaction)
+    },
+    addProseMirrorPlugins: () => [
+      new Plugin({
+        // What is written after a pasted link is no part of it.
+        appendTransaction(transactions, _, { tr, schema, selection: { $from } }) {
+          const link = schema.marks.link!
+          const endsLink = link.isInSet($from.marks()) && !link.isInSet($from.nodeAfter?.marks ?? [])
+          return endsLink && transactions.some((change) => change.getMeta('paste')) ? tr.removeStoredMark(link) : null
         },
-        handlePaste(_, { clipboardData }, { size }) {
-          const isPicture = size === 0 && [...(clipboardData?.files ?? [])].some(({ type }) => type.startsWith('image/'))
-          if (isPicture) tellOfPictures()
-          return isPicture
+        props: {
+          transformPastedHTML(html) {
+            const { body } = new DOMParser().parseFromString(html, 'text/html')
+            const pictures = [...body.querySelectorAll<HTMLImageElement>(`img:not([${OWN_PICTURE}])`)]
+            if (pictures.length === 0) return html
+            const telling = pictures.filter((picture) => !isOrnament(picture, rules) || picture.remove())
+            for (const picture of telling) {
+              if (isSign(picture)) picture.replaceWith(picture.alt)
+              else if (isLoadable(picture, rules)) standBetweenLines(picture)
+              else {
+                putWords(picture)
+                tellOfPictures()
+              }
+            }
+            return body.innerHTML
+          },
+          handlePaste(_, { clipboardData }, { size }) {
+            const isPicture = size === 0 && [...(clipboardData?.files ?? [])].some(({ type }) => type.startsWith('image/'))
+            if (isPicture) tellOfPictures()
+            return isPicture
+          }
         }
-      }
-    })
-  ]
-})
+      })
+    ]
+  })
 
-/** Many programs draw an emoji as a picture of it. */
-const isSign = ({ alt }: HTMLImageElement) => /^[^\p{L}\p{N}]+$/u.test(alt.trim())
+/** Whether the note may load a picture from its address. It has no room for one that comes as data. */
+function isLoadable(picture: HTMLImageElement, rules: PictureRules): boolean {
+  const address = picture.getAttribute('src') ?? ''
+  return !/^data:/i.test(address) && fateOfPicture(address, rules) !== 'withheld'
+}
+
+/** Many programs draw an emoji as a picture of it. Some give its name, as in ":tada:". */
+const isSign = ({ alt }: HTMLImageElement) => /^([^\p{L}\p{N}]+|:[\w+-]+:)$/u.test(alt.trim())
 
 /** What only decorates a page, or counts the readers of a mail by a single pixel. */
-function isOrnament(picture: HTMLImageElement): boolean {
+function isOrnament(picture: HTMLImageElement, rules: PictureRules): boolean {
   const { width, height } = picture.style
   const sides = [width, height, picture.getAttribute('width'), picture.getAttribute('height')]
   if (sides.some((side) => /^[01](px)?$/.test(side ?? ''))) return true
   const link = picture.closest('a')
-  return !picture.alt.trim() && (link ? link.textContent.trim() !== '' : picture.hasAttribute('alt'))
+  const isNameless = !picture.alt.trim() && (link ? link.textContent.trim() !== '' : picture.hasAttribute('alt'))
+  // Many pages describe none of their pictures.
+  return isNameless && !(isLoadable(picture, rules) && standsAlone(picture))
 }
 
 function putWords(picture: HTMLImageElement): void {
-  if (isSign(picture)) return picture.replaceWith(picture.alt)
   // A picture needs no blank between itself and a word.
   const blank = (neighbour: Node | null, edge: RegExp) => (edge.test(neighbour?.textContent ?? '') ? [' '] : [])
   picture.replaceWith(
@@ -72,7 +95,7 @@ function wordsFor(picture: HTMLImageElement): Node | string {
 function tellOfPictures(): void {
   toast({
     id: 'pasted-pictures',
-    title: translate('pkg-editor:pastedPictures.title', 'Pictures cannot be kept here'),
+    title: translate('pkg-editor:pastedPictures.title', 'Some pictures cannot be kept here'),
     description: translate('pkg-editor:pastedPictures.description', 'A link or a description takes their place where there is one.'),
     variant: 'warning'
   })
