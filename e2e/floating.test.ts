@@ -111,7 +111,7 @@ it('offers to take notes over a full-screen call, and records it from the nub to
   await pointAt(NUB, nextNub.getByRole('button', { name: 'Open Kiroa' }))
   expect(await isRecording(page)).toBe(true)
   await pointAt(NUB, nextNub.getByRole('button', { name: 'Stop recording' }))
-  expect(await accessibilityFaults(nextNub, 'The recording nub', { isAlwaysDark: true })).toEqual([])
+  expect(await accessibilityFaults(nextNub, 'The recording nub')).toEqual([])
   xdotool('click', 1)
   await expect.poll(() => isRecording(page)).toBe(false)
   await expect.poll(nubPlace).toBeUndefined()
@@ -193,7 +193,7 @@ it('docks the nub where it is let go, remembers that, and keeps it on a display 
   await expect.poll(nubPlace).toMatchObject(ZONES.bottom)
   const nextNub = await next.app.smallPage('recording-nub')
   await pointAtNewNote(nextNub)
-  expect(await accessibilityFaults(nextNub, 'The idle nub', { isAlwaysDark: true })).toEqual([])
+  expect(await accessibilityFaults(nextNub, 'The idle nub')).toEqual([])
   xdotool('click', 1)
   await nextNub.getByRole('img', { name: 'Recording live' }).waitFor()
 

@@ -162,6 +162,20 @@ it('prepares a meeting from the last one with the customer, and shows that on th
   expect(await sourceOfFirstReference()).toContain('Northmoor Clinics: quarterly review')
 })
 
+it('offers the preparation again after a recording in which nobody has spoken', async () => {
+  const { account_id_list, invitee_contact_id_list } = titled('Northmoor Clinics: quarterly')
+  const id = planMeeting(backend, 'Northmoor Clinics: renewal')
+  records.of('meeting').change(id, { account_id_list, invitee_contact_id_list, is_external_meeting: true })
+  await openMeeting(page, id)
+  await button('Start recording').click()
+  await button('Stop').click()
+  await button('Meeting prep').waitFor()
+  await button('More meeting actions').click()
+  await page.getByRole('menuitem', { name: 'Generate meeting prep' }).click()
+  await note().getByRole('heading', { name: 'Who you are meeting' }).waitFor()
+  expect(await button('Meeting prep').getAttribute('aria-pressed')).toBe('true')
+})
+
 it('ends in a summary by itself when the call is over', async () => {
   await open('/events')
   await button('New note').click()

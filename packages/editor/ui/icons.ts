@@ -61,9 +61,9 @@ export {
   EllipsisVerticalIcon as MoreVerticalIcon,
   PanelTopIcon as TableHeaderRowIcon,
   PanelLeftIcon as TableHeaderColumnIcon,
-  BetweenVerticalStartIcon as AddColLeftIcon,
-  BetweenVerticalEndIcon as AddColRightIcon,
-  BetweenHorizontalStartIcon as AddRowTopIcon,
-  BetweenHorizontalEndIcon as AddRowBottomIcon,
+  Columns2PlusLeftIcon as AddColLeftIcon,
+  Columns2PlusRightIcon as AddColRightIcon,
+  Rows2PlusTopIcon as AddRowTopIcon,
+  Rows2PlusBottomIcon as AddRowBottomIcon,
   PlusIcon as PlusSmallIcon
 } from 'lucide-react'

@@ -9,6 +9,5 @@ startPage(
   'recording-nub-root',
   <TooltipProvider disableFocusOpen disableHoverableContent delayDuration={TOOLTIP_DELAY_MS}>
     <RecordingNubRoot />
-  </TooltipProvider>,
-  { isAlwaysDark: true }
+  </TooltipProvider>
 )

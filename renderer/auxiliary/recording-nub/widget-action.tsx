@@ -27,7 +27,7 @@ export function WidgetAction({ label, tooltip, edge, className, ...props }: Widg
           sideOffset={9.6}
           collisionPadding={10}
           avoidCollisions={edge === 'bottom'}
-          className="nub-tooltip border bg-primary px-2 py-1 whitespace-nowrap text-primary"
+          className="nub-tooltip px-2 py-1 whitespace-nowrap"
         >
           {tooltip}
         </TooltipContent>

@@ -84,6 +84,7 @@ function BlockOptionsMenuContent({ editor }: { editor: Editor }) {
           <Entry as={CopyAnchorLinkButton} showShortcut={showShortcut} text={textOf('copyAnchorLink', 'Copy anchor link')} />
         </ButtonGroup>
         <Separator orientation="horizontal" />
+        <Separator orientation="horizontal" />
         <ButtonGroup>
           <Entry as={DeleteNodeButton} showShortcut={showShortcut} text={translate('shared:actions.delete', 'Delete')} />
         </ButtonGroup>

@@ -55,7 +55,7 @@ function PermissionControl({
 /** Something that is on. */
 export function EnabledMark() {
   return (
-    <span className="flex items-center gap-1.5 text-table-cell text-secondary animate-float">
+    <span className="flex items-center gap-1.5 animate-pop text-table-cell text-secondary">
       <Check aria-hidden className="size-4 text-success" />
       Enabled
     </span>

@@ -54,7 +54,7 @@ export function LoadedMeetingPage({ record, relatedRecords, areRelationshipsLoad
 
   const content = useMeetingContent(meeting, noteId, initialTab)
   const { summary, prep } = content
-  const tab = useTabChoice(meeting.id, content, initialTab)
+  const tab = useTabChoice(meeting, content, initialTab)
   const showsLiveInsights = tab.value === 'live-insights'
   const [summaryCopySource, setSummaryCopySource] = useState<SummaryCopySource | null>(null)
 

@@ -1,14 +1,12 @@
 import { useEffect, useMemo, useState } from 'react'
 import type { Meeting, NoteView } from '#packages/openapi-client/operations/index.ts'
 import { detach } from '../../../../base/error-reporting/detach.ts'
-import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
 import { getSummaryPollingIntervalMs } from '../../../recording/summaries/summary-progress.ts'
 import type { MeetingTab } from '../../meeting-search.ts'
 import { findPrepView, usePreMeetingPrep } from '../../prep/use-pre-meeting-prep.ts'
 import { useMeetingSummary, useSummaryRequest } from '../../summary/use-meeting-summary.ts'
 import { determineMeetingStage, determineMeetingState } from '../../tabs/meeting-stage.ts'
 import { useRememberedTab } from '../../tabs/meeting-tab-preferences.ts'
-import { useLastKnown } from '../../tabs/use-last-known.ts'
 import { getAvailableMeetingTabs, shouldIncludeMeetingPrepTab, shouldWaitForMeetingPrepAvailability } from '../../tabs/meeting-tabs.ts'
 
 const NOTE_VIEWS_FRESHNESS = { staleTime: 30_000, refetchOnMount: false }
@@ -47,10 +45,7 @@ export function useMeetingContent(meeting: Meeting, noteId: string | undefined, 
   const shouldShowSummaryTab =
     summary.hasGeneratedSummary || summary.isRequested || (summary.isSummaryAvailabilityStillPending && stage === 'past-recorded')
   const prep = { isAllowed: isPrepAllowed, isLoading: prepQuery.isLoading, isGenerating: isPrepGenerating }
-  // After Stop it takes the backend a moment to call the meeting past, and the tab would come only to go.
-  const { isRecording } = useCaptureState(meeting.id)
-  const hasRecorded = useLastKnown(isRecording) && !isRecording
-  const includeMeetingPrep = !hasRecorded && shouldIncludeMeetingPrepTab({ ...prep, status: prepQuery.preMeetingPrep?.status })
+  const includeMeetingPrep = shouldIncludeMeetingPrepTab({ ...prep, status: prepQuery.preMeetingPrep?.status })
   const isRememberedTabAvailable = rememberedTab === 'notes' || (rememberedTab === 'summary' && shouldShowSummaryTab)
   const isPrepPending = shouldWaitForMeetingPrepAvailability({
     ...prep,

@@ -1,4 +1,6 @@
 import { useEffect } from 'react'
+import type { Meeting } from '#packages/openapi-client/operations/index.ts'
+import { useHasLasted } from '../../../../base/time/use-has-lasted.ts'
 import { useLiveInsightsTabAnalytics } from '../../../live-insights/use-live-insights-tab-analytics.ts'
 import { useMeetingAssist } from '../../../live-insights/use-meeting-assist.ts'
 import { useRecordingContentTab } from '../../../live-insights/use-recording-content-tab.ts'
@@ -6,14 +8,18 @@ import { isTypedAhead } from '../../../notes/editing/type-ahead.ts'
 import type { MeetingTab } from '../../meeting-search.ts'
 import { useRememberedTab } from '../../tabs/meeting-tab-preferences.ts'
 import { getPreferredMeetingTab } from '../../tabs/meeting-tabs.ts'
+import { useLastKnown } from '../../tabs/use-last-known.ts'
 import { useCaptureState } from '../../../recording/state/use-capture-state.ts'
 import { useOnSummaryRequest } from '../use-on-summary-request.ts'
 import { useWayToNotes } from '../use-way-to-notes.ts'
 import { useWriting } from '../use-writing.ts'
 import type { MeetingContent } from './use-meeting-content.ts'
 
+const ENDING_PATIENCE_MS = 3000
+
 /** The tab that a meeting shows. Every choice is remembered, and what is remembered is preferred, so the choice needs no state here. */
-export function useTabChoice(meetingId: string, content: MeetingContent, requestedTab: MeetingTab | undefined) {
+export function useTabChoice(meeting: Meeting, content: MeetingContent, requestedTab: MeetingTab | undefined) {
+  const { id: meetingId } = meeting
   const { tabs, isPending, summary } = content
   const [rememberedTab, rememberTab] = useRememberedTab()
   const selectedTab = getPreferredMeetingTab(tabs, requestedTab, rememberedTab)
@@ -25,7 +31,9 @@ export function useTabChoice(meetingId: string, content: MeetingContent, request
   const isCapturing = isRecording || isStarting
   const knownAssist = useMeetingAssist(meetingId)
   const assist = knownAssist ?? null
-  const recordingContent = useRecordingContentTab(meetingId, isCapturing ? [] : tabs, {
+  const isEnding = useIsEnding(meeting, isRecording)
+  const tabsAfterwards = isEnding ? tabs.filter(({ key }) => key !== 'meeting-prep') : tabs
+  const recordingContent = useRecordingContentTab(meetingId, isCapturing ? [] : tabsAfterwards, {
     defaultTab: isCapturing ? 'notes' : selectedTab,
     preserveDefault: assist !== null && isCapturing,
     requestedTab
@@ -62,4 +70,15 @@ export function useTabChoice(meetingId: string, content: MeetingContent, request
     /** Live insights don't wait for the rest in the middle of a call. */
     isPending: isPending && !writing.isWriting && !(assist && isCapturing)
   }
+}
+
+/**
+ * After Stop the backend has yet to end the session, and mostly the meeting with it: the tab of the preparation would come only to go.
+ * A stop on the nub leaves the session open.
+ */
+function useIsEnding(meeting: Meeting, isRecording: boolean): boolean {
+  const hasRecorded = useLastKnown(isRecording) && !isRecording
+  const isSessionOpen = Boolean(hasRecorded && meeting.active_local_meeting_session_id)
+  const isLeftOpen = useHasLasted(isSessionOpen, ENDING_PATIENCE_MS)
+  return isSessionOpen && !isLeftOpen
 }
