@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
 import { startBackend } from '../backend/start-backend.ts'
+import { busyStart } from './support/busy-start.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
@@ -17,7 +18,12 @@ it('speaks to no host but the configured one, also while the user types', async 
   const log = join(home, 'network.json')
   const app = new RunningApp({
     home,
-    environment: { KIROA_WEBAPP_URL: backend.origin, KIROA_BROWSER_SWITCHES: `--remote-debugging-port=0 --log-net-log=${log}` }
+    environment: {
+      // The browser asks for the window's first address before the app can answer.
+      ...busyStart(home),
+      KIROA_WEBAPP_URL: backend.origin,
+      KIROA_BROWSER_SWITCHES: `--remote-debugging-port=0 --log-net-log=${log}`
+    }
   })
   const page = await app.mainPage()
   await openHomePage(page)
@@ -38,4 +44,7 @@ it('speaks to no host but the configured one, also while the user types', async 
   const hosts = addresses.map((address) => new URL(address.includes('://') ? address : `http://${address}`).hostname)
   expect(hosts).toContain('localhost')
   expect([...new Set(addresses.filter((_, index) => !['localhost', '127.0.0.1', ...appHosts].includes(hosts[index]!)))]).toEqual([])
+  const lookUps = events.filter((event) => event.includes('"dns_query_type"'))
+  expect(lookUps.join()).toContain('localhost')
+  expect(lookUps.filter((event) => event.includes('//kiroa'))).toEqual([])
 })
