@@ -1,6 +1,8 @@
+import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
+import { createServer, type AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { afterAll, expect, it } from 'vitest'
+import { afterAll, expect, it, onTestFinished } from 'vitest'
 import { startBackend } from '../backend/start-backend.ts'
 import { busyStart } from './support/busy-start.ts'
 import { openHomePage } from './support/open-home-page.ts'
@@ -13,8 +15,12 @@ afterAll(() => backend.close())
 // Some of a browser's errands begin only after minutes: KIROA_WATCH_SECONDS=300 waits for those too.
 const WATCH_MS = Number(process.env.KIROA_WATCH_SECONDS ?? 5) * 1000
 
-it('speaks to no host but the configured one, also while the user types', async () => {
+it('speaks to no host but the configured one, also while the user types, and to no proxy about its own', async () => {
   const home = signedInHome(backend)
+  const proxied: string[] = []
+  const proxy = createServer((call) => call.on('error', () => {}).once('data', (request) => call.end(void proxied.push(String(request)))))
+  await once(proxy.listen(0, '127.0.0.1'), 'listening')
+  onTestFinished(() => void proxy.close())
   const log = join(home, 'network.json')
   const app = new RunningApp({
     home,
@@ -22,6 +28,7 @@ it('speaks to no host but the configured one, also while the user types', async 
       // The browser asks for the window's first address before the app can answer.
       ...busyStart(home),
       KIROA_WEBAPP_URL: backend.origin,
+      https_proxy: `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`,
       KIROA_BROWSER_SWITCHES: `--remote-debugging-port=0 --log-net-log=${log}`
     }
   })
@@ -35,6 +42,7 @@ it('speaks to no host but the configured one, also while the user types', async 
   // The main process answers for these: the main window's, and that of the floating windows, which are made ready after a while.
   const appHosts = ['kiroa.app.internal', 'kiroa-auxiliary.app.internal']
   expect(await app.quit()).toBe(0)
+  expect(proxied).toEqual([])
 
   // The first line holds the log's own tables.
   const events = readFileSync(log, 'utf8')
