@@ -20,7 +20,7 @@ const END_TIMEOUT_MS = 3000
 export interface WindowRequest {
   /** A word that stands nowhere else, by which the new window is recognised. */
   token: string
-  /** That of the page to come, which so keeps the process that the window starts with. */
+  /** That of the page to come. */
   origin: string
   switches: string[]
 }
@@ -121,12 +121,15 @@ export class Browser {
   }
 
   #arguments(request: WindowRequest): string[] {
+    // On the page's own host, so that the page keeps the process that the window starts with, and on a port where nobody answers.
+    const firstAddress = new URL(request.token, request.origin)
+    firstAddress.port = `${silentPort()}`
     return [
       ...startSwitches(this.#profile()),
       ...(process.platform === 'linux' ? [`--class=${app.name}`] : []),
       ...this.#extraSwitches,
       ...request.switches,
-      `--app=${request.origin}/${request.token}`
+      `--app=${firstAddress.href}`
     ]
   }
 
@@ -138,8 +141,8 @@ export class Browser {
     prepareProfile(this.#profile())
     // The browser asks for the window's first address before anybody here can answer. That question must neither leave the machine
     // nor fail, which the window would show.
-    const ownHosts = `--host-resolver-rules=MAP ${schemes.hosts} ${silentPort()}`
-    const args = ['--remote-debugging-pipe', ownHosts, ...APP_SWITCHES, ...this.#arguments(request)]
+    const silence = `--host-resolver-rules=MAP ${schemes.hosts}:${silentPort()} 127.0.0.1`
+    const args = ['--remote-debugging-pipe', silence, ...APP_SWITCHES, ...this.#arguments(request)]
     const { child, ended } = spawnWatched(program, args, { pipes: ['pipe', 'pipe'] })
     const connection = new DevtoolsConnection(child.stdio[3] as Writable, child.stdio[4] as Readable)
     const strays = new StrayWindows(connection.browser)

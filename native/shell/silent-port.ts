@@ -6,8 +6,7 @@ server
   .listen(0, '127.0.0.1')
   .unref()
 
-/** An address on this machine that takes every call and never says a word. Where it could not be opened, calls fail at once. */
-export function silentPort(): string {
-  const address = server.address() as AddressInfo | null
-  return address ? `127.0.0.1:${address.port}` : '~NOTFOUND'
+/** A port of this machine that takes every call and never says a word. Where none could be opened, calls fail at once. */
+export function silentPort(): number {
+  return (server.address() as AddressInfo | null)?.port ?? 1
 }
