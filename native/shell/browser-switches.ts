@@ -5,7 +5,15 @@ const ENOUGH_SHARED_MEMORY = 1 << 30
 /** An address that the browser refuses to ask, for those of its maker's services that have no switch to turn them off. */
 const NOWHERE = 'http://localhost:1/'
 
-const FEATURES_OFF = ['Translate', 'MediaRouter', 'AutofillServerCommunication', 'NetworkTimeServiceQuerying', 'OptimizationHints']
+const FEATURES_OFF = [
+  'Translate',
+  'MediaRouter',
+  'AutofillServerCommunication',
+  'NetworkTimeServiceQuerying',
+  'OptimizationHints',
+  // It would start a process for the next page beside that of the first one.
+  'SpareRendererForSitePerProcess'
+]
 
 /** What makes of a browser the engine of an app. */
 export const APP_SWITCHES = [
