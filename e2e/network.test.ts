@@ -1,10 +1,7 @@
-import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
-import { createServer, type AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { afterAll, expect, it, onTestFinished } from 'vitest'
+import { afterAll, expect, it } from 'vitest'
 import { startBackend } from '../backend/start-backend.ts'
-import { busyStart } from './support/busy-start.ts'
 import { openHomePage } from './support/open-home-page.ts'
 import { RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
@@ -15,22 +12,12 @@ afterAll(() => backend.close())
 // Some of a browser's errands begin only after minutes: KIROA_WATCH_SECONDS=300 waits for those too.
 const WATCH_MS = Number(process.env.KIROA_WATCH_SECONDS ?? 5) * 1000
 
-it('speaks to no host but the configured one, also while the user types, and to no proxy about its own', async () => {
+it('speaks to no host but the configured one, also while the user types', async () => {
   const home = signedInHome(backend)
-  const proxied: string[] = []
-  const proxy = createServer((call) => call.on('error', () => {}).once('data', (request) => call.end(void proxied.push(String(request)))))
-  await once(proxy.listen(0, '127.0.0.1'), 'listening')
-  onTestFinished(() => void proxy.close())
   const log = join(home, 'network.json')
   const app = new RunningApp({
     home,
-    environment: {
-      // The browser asks for the window's first address before the app can answer.
-      ...busyStart(home),
-      KIROA_WEBAPP_URL: backend.origin,
-      https_proxy: `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`,
-      KIROA_BROWSER_SWITCHES: `--remote-debugging-port=0 --log-net-log=${log}`
-    }
+    environment: { KIROA_WEBAPP_URL: backend.origin, KIROA_BROWSER_SWITCHES: `--remote-debugging-port=0 --log-net-log=${log}` }
   })
   const page = await app.mainPage()
   await openHomePage(page)
@@ -42,7 +29,6 @@ it('speaks to no host but the configured one, also while the user types, and to 
   // The main process answers for these: the main window's, and that of the floating windows, which are made ready after a while.
   const appHosts = ['kiroa.app.internal', 'kiroa-auxiliary.app.internal']
   expect(await app.quit()).toBe(0)
-  expect(proxied).toEqual([])
 
   // The first line holds the log's own tables.
   const events = readFileSync(log, 'utf8')
@@ -52,7 +38,4 @@ it('speaks to no host but the configured one, also while the user types, and to 
   const hosts = addresses.map((address) => new URL(address.includes('://') ? address : `http://${address}`).hostname)
   expect(hosts).toContain('localhost')
   expect([...new Set(addresses.filter((_, index) => !['localhost', '127.0.0.1', ...appHosts].includes(hosts[index]!)))]).toEqual([])
-  const lookUps = events.filter((event) => event.includes('"dns_query_type"'))
-  expect(lookUps.join()).toContain('localhost')
-  expect(lookUps.filter((event) => event.includes('//kiroa'))).toEqual([])
 })

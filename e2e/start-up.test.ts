@@ -4,7 +4,6 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
-import { busyStart } from './support/busy-start.ts'
 import { closeWindow, colorsAt, isMinimized, windowTitles } from './support/desktop.ts'
 import { eventually, newHome, RunningApp, userDataIn } from './support/running-app.ts'
 
@@ -27,6 +26,19 @@ it('opens once, comes back after its window was closed, and quits cleanly', asyn
   expect(app.log).toContain('App shutdown cleanup complete')
   expect(windowTitles()).toEqual([])
 })
+
+/** Has the app's main thread come to nothing while the browser opens its window, as on a busy machine. */
+function busyStart(home: string): NodeJS.ProcessEnv {
+  const script = join(home, 'busy-start.cjs')
+  const busyOnceBrowserStarts = `
+    const watch = require('node:worker_threads').isMainThread && setInterval(() => {
+      if (!require('node:fs').existsSync(${JSON.stringify(join(userDataIn(home), 'browser'))})) return
+      clearInterval(watch)
+      for (const end = Date.now() + 2000; Date.now() < end; );
+    })`
+  writeFileSync(script, busyOnceBrowserStarts)
+  return { NODE_OPTIONS: `--require ${script}` }
+}
 
 it('has the chosen colour from the first moment on, whatever the colours of the system, and soon its name', async () => {
   const home = newHome()

@@ -18,8 +18,8 @@ export interface WindowOptions {
   height: number
   minWidth?: number
   minHeight?: number
-  /** What fills a window that opens in sight until its page has drawn. */
-  backgroundColors?: { light: string; dark: string }
+  /** What fills the window until its page has drawn. */
+  backgroundColors: { light: string; dark: string }
   bridge?: BridgeScript
   /** A dialog has a fixed size and no place in the taskbar, and the app ends without asking for it. It opens out of sight. */
   isDialog?: boolean
@@ -225,7 +225,7 @@ export class AppWindow extends EventEmitter<WindowEvents> {
   async #frameInSight(token: string, attached: Promise<void>): Promise<WindowFrame> {
     const { title, backgroundColors } = this.#options
     // What the system has chosen, the browser's own colours follow.
-    const color = theme.source === 'system' ? undefined : backgroundColors?.[theme.source]
+    const color = theme.source === 'system' ? undefined : backgroundColors[theme.source]
     windowManager.cover(this.page, { token, title, color })
     const [frame] = await Promise.all([windowManager.frame(token, this.page), attached])
     return frame
@@ -237,7 +237,7 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     const isFirst = !browser.isRunning
     const opening = browser.openWindow({
       token,
-      origin: this.page.origin,
+      firstPage: firstPage(this.#options, token),
       switches: [`--window-size=${width},${height}`]
     })
     // The browser takes a moment to start: time to load what the window needs first.
@@ -321,4 +321,16 @@ app.beforeExit(async () => {
 
 function fixedSize(size: Size): SizeLimits {
   return { min: size, max: size }
+}
+
+/** An empty page in the app's colour, so that nothing flashes before the real one has drawn. */
+export function firstPage(
+  { title, backgroundColors: { light, dark } }: Pick<WindowOptions, 'title' | 'backgroundColors'>,
+  token: string
+): string {
+  const colors =
+    theme.source === 'system'
+      ? `html{background:${light}}@media(prefers-color-scheme:dark){html{background:${dark}}}`
+      : `html{background:${theme.isDark ? dark : light}}`
+  return `data:text/html,${encodeURIComponent(`<!--${token}--><title>${title}</title><style>${colors}</style>`)}`
 }

@@ -1,6 +1,5 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { schemes } from './schemes.ts'
 
 const NEVER = 2
 
@@ -12,8 +11,6 @@ const PREFERENCES = {
   browser: { enable_spellchecking: false, app_window_placement: {} },
   spellcheck: { dictionaries: [], dictionary: '' },
   net: { network_prediction_options: NEVER },
-  // A proxy would be asked for the app's own hosts, and the window would show its refusal.
-  proxy_override_rules: [{ DestinationMatchers: [schemes.hosts], ProxyList: ['DIRECT'] }],
   safebrowsing: { enabled: false },
   signin: { allowed: false, allowed_on_next_startup: false },
   alternate_error_pages: { enabled: false },
@@ -27,8 +24,7 @@ export function prepareProfile(profile: string): void {
   const file = join(profile, 'Default', 'Preferences')
   const preferences = readPreferences(file)
   for (const [name, value] of Object.entries(PREFERENCES)) {
-    const isGroup = typeof value === 'object' && !Array.isArray(value)
-    preferences[name] = isGroup ? { ...(preferences[name] as object), ...value } : value
+    preferences[name] = typeof value === 'object' ? { ...(preferences[name] as object), ...value } : value
   }
   mkdirSync(join(profile, 'Default'), { recursive: true })
   writeFileSync(file, JSON.stringify(preferences))

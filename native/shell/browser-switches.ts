@@ -11,7 +11,7 @@ const FEATURES_OFF = [
   'AutofillServerCommunication',
   'NetworkTimeServiceQuerying',
   'OptimizationHints',
-  // It would start a process for the next page beside that of the first one.
+  // It would keep an idle process of some 80 MB ready for pages that never come.
   'SpareRendererForSitePerProcess'
 ]
 
@@ -19,8 +19,6 @@ const FEATURES_OFF = [
 export const APP_SWITCHES = [
   // No address under a hovered link, and no command of the browser but those for editing, zoom and history.
   '--force-app-mode',
-  // No banner over the page, as there would be about some of these switches.
-  '--test-type',
   '--disable-default-apps',
   '--disable-extensions',
   '--hide-crash-restore-bubble',

@@ -9,8 +9,6 @@ import { findBrowserProgram } from './browser-program.ts'
 import { APP_SWITCHES, startSwitches } from './browser-switches.ts'
 import { DevtoolsConnection, type DevtoolsSession } from './devtools-connection.ts'
 import { guardFrames } from './guard-frames.ts'
-import { schemes } from './schemes.ts'
-import { silentPort } from './silent-port.ts'
 import { spawnWatched } from './spawn-watched.ts'
 import { StrayWindows } from './stray-windows.ts'
 
@@ -20,8 +18,7 @@ const END_TIMEOUT_MS = 3000
 export interface WindowRequest {
   /** A word that stands nowhere else, by which the new window is recognised. */
   token: string
-  /** That of the page to come. */
-  origin: string
+  firstPage: string
   switches: string[]
 }
 
@@ -121,15 +118,14 @@ export class Browser {
   }
 
   #arguments(request: WindowRequest): string[] {
-    // On the page's own host, so that the page keeps the process that the window starts with, and on a port where nobody answers.
-    const firstAddress = new URL(request.token, request.origin)
-    firstAddress.port = `${silentPort()}`
     return [
       ...startSwitches(this.#profile()),
+      // No banner over the page, as each start would bring about some of the app's switches.
+      '--test-type',
       ...(process.platform === 'linux' ? [`--class=${app.name}`] : []),
       ...this.#extraSwitches,
       ...request.switches,
-      `--app=${firstAddress.href}`
+      `--app=${request.firstPage}`
     ]
   }
 
@@ -139,10 +135,7 @@ export class Browser {
       throw new Error('There is no display to open a window on: DISPLAY is not set.')
     endLeftoverBrowser(this.#profile())
     prepareProfile(this.#profile())
-    // The browser asks for the window's first address before anybody here can answer. That question must neither leave the machine
-    // nor fail, which the window would show.
-    const silence = `--host-resolver-rules=MAP ${schemes.hosts}:${silentPort()} 127.0.0.1`
-    const args = ['--remote-debugging-pipe', silence, ...APP_SWITCHES, ...this.#arguments(request)]
+    const args = ['--remote-debugging-pipe', ...APP_SWITCHES, ...this.#arguments(request)]
     const { child, ended } = spawnWatched(program, args, { pipes: ['pipe', 'pipe'] })
     const connection = new DevtoolsConnection(child.stdio[3] as Writable, child.stdio[4] as Readable)
     const strays = new StrayWindows(connection.browser)

@@ -44,7 +44,7 @@ function documentHeaders({ scriptNonce }: DialogOptions): Record<string, string>
 export function openDialog(options: DialogOptions): { window: AppWindow; shown: Promise<void> } {
   const id = randomUUID()
   const { title, width, height, parent } = options
-  const window = new AppWindow({ title, width, height, parent, isDialog: true })
+  const window = new AppWindow({ title, width, height, parent, isDialog: true, backgroundColors: { light: '#ffffff', dark: '#262626' } })
   dialogs.set(id, options)
   window.once('closed', () => dialogs.delete(id))
   window.page.once('process-gone', () => window.destroy())

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
 import { IN_SIGHT, type SolidPart } from '../page-runtime/message-codec.ts'
-import { browser } from './app-window.ts'
+import { browser, firstPage } from './app-window.ts'
 import { scaled, type Rectangle } from './geometry.ts'
 import { Page } from './page.ts'
 import type { BridgeScript } from './page-scripts.ts'
@@ -11,6 +11,7 @@ import { windowToken } from './window-token.ts'
 import type { X11FloatingFrame } from './x11-floating-frame.ts'
 
 const LEVELS = { floating: 0, 'screen-saver': 1000 }
+const NEVER_SEEN = { light: '#ffffff', dark: '#262626' }
 
 export interface FloatingWindowOptions {
   title: string
@@ -101,8 +102,9 @@ export class FloatingWindow extends EventEmitter<{ move: []; closed: [] }> {
     const token = windowToken(true)
     const [catchFrame] = await Promise.all([windowManager.floatingFrame(token, this.#title), screens.ready()])
     if (this.#isDestroyed) throw new Error('The window is closed.')
+    const request = { token, firstPage: firstPage({ title: this.#title, backgroundColors: NEVER_SEEN }, token), switches: [] }
     const caught = catchFrame().then((frame) => (this.#frame = frame))
-    const attached = browser.openWindow({ token, origin: this.page.origin, switches: [] }).then((target) => this.page.attach(target))
+    const attached = browser.openWindow(request).then((target) => this.page.attach(target))
     try {
       await Promise.all([attached, caught])
       if (this.#isDestroyed) throw new Error('The window was closed before it had opened.')

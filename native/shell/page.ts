@@ -58,6 +58,7 @@ export class Page extends EventEmitter<PageEvents> {
   #loadedDocument = ''
   /** Whether the browser is at rest, with a document that has loaded or was stopped. */
   #isAtRest = false
+  #hasEmptyPageBehind = true
   /** Where a navigation that has begun leads. */
   #destination: string | undefined
   #awaitsFirstPaint = false
@@ -79,11 +80,6 @@ export class Page extends EventEmitter<PageEvents> {
   /** True from the call of `load`, or from the start of a reload, until the document has loaded or cannot be loaded. */
   get isLoading(): boolean {
     return this.#isLoading
-  }
-
-  /** Of the page that was loaded last. */
-  get origin(): string {
-    return new URL(this.#home).origin
   }
 
   /** True while the browser has a window for the page. */
@@ -147,17 +143,18 @@ export class Page extends EventEmitter<PageEvents> {
   }
 
   /**
-   * Takes over the page of a newly opened browser window. The browser may still be starting its process, with an empty document.
-   * Nobody waits for that: the app's own page takes its place, and gets its script files once the bridge is there. Only a script that
-   * stands in the document itself could run before that.
+   * Takes over the page of a newly opened browser window. The browser may still be starting a process for that window's first,
+   * empty page. Nobody waits for it: the app's own page takes its place, and gets its script files once the bridge is there.
+   * Only a script that stands in the document itself could run before that.
    */
   attach({ id, session, browserSession, close }: PageTarget): void {
     this.#session = session
     this.#browserSession = browserSession
     this.#frameId = id
     this.#closeWindow = close
+    this.#hasEmptyPageBehind = true
     this.#listen(session)
-    const { origin } = this
+    const origin = new URL(this.#home).origin
     // When a session that has granted something ends, the browser takes all permissions back, from the other windows too.
     for (const name of PERMISSIONS) browserSession.post('Browser.setPermission', { permission: { name }, setting: 'granted', origin })
     session.post('Inspector.enable')
@@ -329,8 +326,8 @@ export class Page extends EventEmitter<PageEvents> {
 
   #documentChanged(session: DevtoolsSession, { url, unreachableUrl }: Protocol.Page.Frame): void {
     this.#destination = undefined
-    // An error page stands for one of ours.
-    if (this.#isOwnPage(url) || unreachableUrl) return
+    // The window's first, empty page is not one of ours either, and is left at once. An error page stands for one of ours.
+    if (this.#isOwnPage(url) || url.startsWith('data:') || unreachableUrl) return
     app.emit('problem', 'A foreign page took the place of the app and was sent away')
     session.post('Page.navigate', { url: this.#home })
   }
@@ -347,6 +344,9 @@ export class Page extends EventEmitter<PageEvents> {
     if (!this.isAlive) return
     // Without a gesture in the page, the browser would close its window unasked.
     session.post('Runtime.evaluate', { expression: '0', userGesture: true })
+    // Nobody is to go back to the empty page that the window began with.
+    if (this.#hasEmptyPageBehind) session.post('Page.resetNavigationHistory')
+    this.#hasEmptyPageBehind = false
     this.#isLoading = false
     this.emit('did-finish-load')
   }

@@ -14,9 +14,8 @@ const HOST_SUFFIX = '.app.internal'
 export class Schemes {
   readonly #handlers = new Map<string, SchemeHandler>()
 
-  readonly hosts = `*${HOST_SUFFIX}`
   /** Pages' requests that have to be shown to `answer`. */
-  readonly urlPattern = `https://${this.hosts}/*`
+  readonly urlPattern = `https://*${HOST_SUFFIX}/*`
 
   /** Node loads what requests and answers are made of when they are first used, which would hold up a window's first page. */
   prepare(): void {
