@@ -10,6 +10,16 @@ export function tellNoVideo(reason: string): void {
   toast({ id: TOAST_ID, variant: 'warning', duration: Infinity, title, description: reason })
 }
 
+/** A minimised window is black, and so is whatever the system keeps from being filmed. Nobody should find that out after the call. */
+export function tellBlackVideo(): void {
+  const title = translate('desktop:windowCapture.blackVideo', 'The video is black so far')
+  const description = translate(
+    'desktop:windowCapture.blackVideoDetail',
+    'Nothing of the chosen source can be seen. If its window is minimised, open it.'
+  )
+  toast({ id: TOAST_ID, variant: 'warning', duration: Infinity, title, description })
+}
+
 export function withdrawNoVideo(): void {
   dismissToast(TOAST_ID)
 }
