@@ -59,6 +59,9 @@ const programs = [
   { neededBy: 'tests', use: 'is the other sound server of Linux', debianPackage: 'pipewire', anyOf: ['pipewire'] },
   { neededBy: 'tests', use: 'lets it play and record as PulseAudio does', debianPackage: 'pipewire-pulse', anyOf: ['pipewire-pulse'] },
   { neededBy: 'tests', use: 'connects its programs and devices', debianPackage: 'wireplumber', anyOf: ['wireplumber'] },
+  { neededBy: 'tests', use: 'is a Wayland desktop without a screen', debianPackage: 'mutter', anyOf: ['mutter'] },
+  { neededBy: 'tests', use: 'shows programs for X11 there', debianPackage: 'xwayland', anyOf: ['Xwayland'] },
+  { neededBy: 'tests', use: 'lets programs film it', debianPackage: 'xdg-desktop-portal', anyOf: ['/usr/libexec/xdg-desktop-portal'] },
   { neededBy: 'tests', use: 'speaks in a played call', debianPackage: 'flite', anyOf: ['flite'] },
   { neededBy: 'tests', use: 'makes tones', debianPackage: 'sox', anyOf: ['sox'] },
   ...Object.entries({
