@@ -29,10 +29,7 @@ export function replaceDisplayMedia(ask: (wish: DisplayWish) => Promise<DisplayO
     const video = { displaySurface: offer.surface, width: { max: width }, height: { max: height }, frameRate: { max: SHARED_FRAME_RATE } }
     const [shared] = (await askBrowser({ video })).getVideoTracks()
     signal.addEventListener('abort', () => shared!.stop())
-    // The browser hands the track out before the desktop's user has answered, and ends it when they refuse.
-    return await new DisplayTrack(SHARED_FRAME_RATE).start(sharedPictures(shared!)).catch(() => {
-      throw new DOMException('The desktop shares nothing', 'AbortError')
-    })
+    return await new DisplayTrack(SHARED_FRAME_RATE).start(sharedPictures(shared!))
   }
 
   mediaDevices.getDisplayMedia = async ({ video = true, audio = false } = {}) => {
@@ -110,12 +107,16 @@ function sharedPictures(shared: MediaStreamTrack): PictureSource {
     const reader = new MediaStreamTrackProcessor({ track: shared }).readable.getReader()
     // As above, one holds the last picture.
     let [bytes, spare] = [new ArrayBuffer(0), new ArrayBuffer(0)]
-    for (let next = await reader.read(); !next.done; next = await reader.read()) {
+    let next = await reader.read()
+    // The browser hands the track out before the desktop's user has answered, and ends it when they refuse.
+    if (next.done) throw new DOMException('The desktop shares nothing', 'AbortError')
+    for (; !next.done; next = await reader.read()) {
       const { value: frame } = next
-      const { width: codedWidth, height: codedHeight } = frame.visibleRect!
+      const { format, colorSpace, visibleRect } = frame
+      const { width: codedWidth, height: codedHeight } = visibleRect!
       if (bytes.byteLength !== frame.allocationSize()) bytes = new ArrayBuffer(frame.allocationSize())
       await frame.copyTo(bytes).finally(() => frame.close())
-      show({ bytes, format: frame.format!, codedWidth, codedHeight, colorSpace: frame.colorSpace })
+      show({ bytes, format: format!, colorSpace, codedWidth, codedHeight })
       ;[bytes, spare] = [spare, bytes]
     }
   }
@@ -142,8 +143,10 @@ class DisplayTrack {
    */
   async start(source: PictureSource, substitute?: Picture): Promise<MediaStreamTrack> {
     if (substitute) this.#repeat = setTimeout(() => this.#show(substitute), FIRST_PICTURE_MS)
-    const end = () => this.#end()
-    source((picture) => this.#show(picture), this.#ending.signal).then(end, end)
+    source((picture) => this.#show(picture), this.#ending.signal).then(
+      () => this.#end(),
+      (failure: unknown) => this.#end(failure)
+    )
     const { codedWidth: width, codedHeight: height } = await this.#firstPicture.promise
     this.#track.getSettings = () => ({ width, height, frameRate: this.#frameRate })
     return this.#track
@@ -167,10 +170,12 @@ class DisplayTrack {
     this.#firstPicture.resolve(picture)
   }
 
-  #end(): void {
+  #end(failure?: unknown): void {
     clearTimeout(this.#repeat)
     this.#ending.abort()
     this.#writer.close().catch(() => {})
-    this.#firstPicture.reject(new DOMException('Could not start video source', 'NotReadableError'))
+    this.#firstPicture.reject(
+      failure instanceof DOMException ? failure : new DOMException('Could not start video source', 'NotReadableError')
+    )
   }
 }

@@ -1,7 +1,7 @@
 import type { Display } from '../display.ts'
 import { scaled, type Rectangle, type Size } from '../geometry.ts'
 import { screens } from '../screens.ts'
-import { isWayland, sharedKinds } from './desktop-portal.ts'
+import { hasPortalFor, isWayland } from './desktop-portal.ts'
 import type { X11Windows } from './x11-windows.ts'
 
 export type SourceKind = 'window' | 'screen'
@@ -35,7 +35,7 @@ export async function listCaptureSources(kind: SourceKind, { thumbnailSize, fetc
   const listed = async () => (kind === 'screen' ? await listScreens(limit) : await listWindows(limit, fetchWindowIcons))
   if (!isWayland()) return await listed()
   // Of the screen the X server has only a black picture there, and of the windows those of a few programs.
-  const portal = (await sharedKinds()).includes(kind) ? 'asks' : 'missing'
+  const portal = (await hasPortalFor(kind)) ? 'asks' : 'missing'
   if (kind === 'screen') return [{ id: 'screen:desktop:0', name: 'Entire screen', portal }]
   return [{ id: 'window:desktop:0', name: 'Any window', portal }, ...(await listed())]
 }

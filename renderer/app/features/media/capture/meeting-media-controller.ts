@@ -254,7 +254,7 @@ export class MeetingMediaController {
   /** Goes down the resolutions until the encoder takes one, and films until a stop. Whatever else ends that is told. */
   async #film(plan: CapturePlan, filming: Filming, onRecording: () => void): Promise<void> {
     const { signal } = filming.cancellation
-    const isUserAsked = this.#listed(plan.sourceId)?.portal !== undefined
+    const isShared = this.#listed(plan.sourceId)?.portal !== undefined
     try {
       for (const resolution of resolutionLadderFor(plan.resolution)) {
         const encoding = encodingFor({ ...plan, resolution }, this.#around.browser.isTypeSupported)
@@ -262,7 +262,7 @@ export class MeetingMediaController {
         signal.throwIfAborted()
         const session = (filming.session = await this.#openSession(plan, encoding))
         signal.throwIfAborted()
-        const failure = plan.sourceId ? await session.film(onRecording, isUserAsked) : undefined
+        const failure = plan.sourceId ? await session.film(onRecording, isShared) : undefined
         signal.throwIfAborted()
         // A meeting has one video, so a session that has some of it stays open for the next choice.
         if (!plan.sessionId && !session.hasFilmed) {
@@ -280,11 +280,11 @@ export class MeetingMediaController {
       // The stop goes on from here, with the session.
       if (signal.aborted && session) return
       // The desktop asked what to show, and its user would rather not: that is no failure.
-      const isDeclined = isUserAsked && failure instanceof DOMException && failure.name === 'AbortError'
+      const isDeclined = isShared && failure instanceof DOMException && failure.name === 'AbortError'
       if (signal.aborted || (isDeclined && !session)) return this.#store.patch({ status: 'stopped', error: null })
       // A reload then goes on with nothing that its user has not chosen.
       if (session) this.#api.resumeCapture(session.id, '').catch(() => {})
-      const error = lossText(failure, plan.sourceId)
+      const error = lossText(failure, plan.sourceId, isShared)
       tellNoVideo(error)
       this.#store.patch({ status: 'error', error, previewDataUrl: null })
     }

@@ -24,11 +24,17 @@ export function withdrawNoVideo(): void {
   dismissToast(TOAST_ID)
 }
 
-/** What the user reads of a video that has ended or could not begin. Where it broke off by itself, the failure is a stop's reason. */
-export function lossText(failure: unknown, sourceId: string): string {
+/**
+ * What the user reads of a video that has ended or could not begin. Where it broke off by itself, the failure is a stop's reason. What
+ * is shared comes from the desktop, and not from the app's own list.
+ */
+export function lossText(failure: unknown, sourceId: string, isShared: boolean): string {
   switch (failure) {
     case 'source-ended':
     case 'source-closed':
+      // Also after a press on "Stop sharing" there.
+      if (isShared)
+        return translate('desktop:windowCapture.sharingEnded', 'Your desktop has stopped sharing. Choose a source to go on with the video.')
       return sourceId.startsWith('screen:')
         ? translate('desktop:windowCapture.screenGone', 'The recorded screen is gone. Choose another to go on with the video.')
         : translate('desktop:windowCapture.windowGone', 'The recorded window was closed. Choose another to go on with the video.')
