@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
+import { windowId } from './support/desktop.ts'
+import { xdotool } from './support/floating-windows.ts'
 import { FilmedMeeting } from './support/video/filmed-meeting.ts'
 import { IN_STEP, offsetsIn } from './support/video/flashes-and-tones.ts'
 import { FlashingWindow } from './support/video/flashing-window.ts'
@@ -13,16 +15,18 @@ it('films what the desktop’s user shares, in step with the sound, until they s
   await meeting.record('Prices')
   const picker = await meeting.select('Any window')
   const start = picker.getByRole('button', { name: 'Start recording', disabled: false })
-  // The desktop shares the window that was opened last.
+  // The desktop shares the window that has the keyboard, and a click of the testing library would take that to the app.
+  const press = () => start.evaluate((button: HTMLElement) => button.click())
   const window = await FlashingWindow.open(sound)
   onTestFinished(() => window.close())
+  xdotool('windowactivate', '--sync', windowId(FlashingWindow.TITLE))
   portal.answer = 'cancel'
-  await start.click()
+  await press()
   await expect.poll(() => portal.questions).toEqual(['window'])
   await start.waitFor()
 
   portal.answer = 'share'
-  await start.click()
+  await press()
   await picker.waitFor({ state: 'detached' })
   await meeting.hearsSpeakers()
   await meeting.flash(window)
@@ -32,7 +36,7 @@ it('films what the desktop’s user shares, in step with the sound, until they s
   await meeting.dockButton('Video recording failed').click()
   await picker.getByRole('button', { name: 'Full screen' }).click()
   await meeting.select('Entire screen')
-  await start.click()
+  await press()
   await picker.waitFor({ state: 'detached' })
   expect(portal.questions).toEqual(['window', 'window', 'screen'])
   await meeting.dockButton('Stop').click()
