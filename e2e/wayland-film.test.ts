@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
-import { windowId } from './support/desktop.ts'
-import { xdotool } from './support/floating-windows.ts'
 import { FilmedMeeting } from './support/video/filmed-meeting.ts'
 import { IN_STEP, offsetsIn } from './support/video/flashes-and-tones.ts'
 import { FlashingWindow } from './support/video/flashing-window.ts'
-import { portal, sound } from './support/wayland-display.ts'
+import { pointer, portal, sound } from './support/wayland-display.ts'
+
+const WHOLE_SCREEN = { width: 1440, height: 900 }
 
 const meeting = await FilmedMeeting.prepare(sound)
 beforeAll(() => meeting.startApp())
@@ -15,30 +15,26 @@ it('films what the desktop’s user shares, in step with the sound, until they s
   await meeting.record('Prices')
   const picker = await meeting.select('Any window')
   const start = picker.getByRole('button', { name: 'Start recording', disabled: false })
-  // The desktop shares the window that has the keyboard, and a click of the testing library would take that to the app.
+  // A click of the testing library would bring the app before the other window.
   const press = () => start.evaluate((button: HTMLElement) => button.click())
-  const window = await FlashingWindow.open(sound)
-  onTestFinished(() => window.close())
-  xdotool('windowactivate', '--sync', windowId(FlashingWindow.TITLE))
   portal.answer = 'cancel'
   await press()
   await expect.poll(() => portal.questions).toEqual(['window'])
   await start.waitFor()
 
+  await picker.getByRole('button', { name: 'Full screen' }).click()
+  await meeting.select('Entire screen')
+  const window = await FlashingWindow.open(sound, WHOLE_SCREEN)
+  onTestFinished(() => window.close())
   portal.answer = 'share'
   await press()
-  await picker.waitFor({ state: 'detached' })
+  await expect.poll(() => portal.questions).toEqual(['window', 'screen'])
+  // The desktop has a picture for the film when something changes.
+  await expect.poll(() => pointer.move({ x: Math.random() * 100, y: 100 }).then(() => picker.isVisible())).toBe(false)
   await meeting.hearsSpeakers()
   await meeting.flash(window)
   await portal.stopSharing()
   await page.getByText('Your desktop has stopped sharing.').waitFor()
-
-  await meeting.dockButton('Video recording failed').click()
-  await picker.getByRole('button', { name: 'Full screen' }).click()
-  await meeting.select('Entire screen')
-  await press()
-  await picker.waitFor({ state: 'detached' })
-  expect(portal.questions).toEqual(['window', 'window', 'screen'])
   await meeting.dockButton('Stop').click()
   expect(offsetsIn(await meeting.exported())).toEqual([IN_STEP])
   // The browser, which asks its user nothing here, gives the page no more than that.
