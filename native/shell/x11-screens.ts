@@ -1,6 +1,6 @@
 import type { RandrExtension } from 'x11'
 import type { Display } from './display.ts'
-import { intersection, scaled, type Point, type Rectangle, type Size } from './geometry.ts'
+import { intersection, scaled, type Cursor, type Point, type Rectangle, type Size } from './geometry.ts'
 import { workAreaOf } from './work-area.ts'
 import { answerOf, X11Display } from './x11-display.ts'
 
@@ -19,6 +19,7 @@ interface Monitor {
 export class X11Screens {
   readonly #display: X11Display
   #scale = 1
+  #lostAt: Point | undefined
 
   private constructor(display: X11Display) {
     this.#display = display
@@ -37,10 +38,16 @@ export class X11Screens {
     })
   }
 
-  async cursor(): Promise<Point> {
+  async cursor(): Promise<Cursor> {
     const { client, root } = this.#display
-    const { rootX, rootY } = await answerOf<{ rootX: number; rootY: number }>((done) => client.QueryPointer(root, done))
-    return { x: Math.round(rootX / this.#scale), y: Math.round(rootY / this.#scale) }
+    const { rootX, rootY, child } = await answerOf<{ rootX: number; rootY: number; child: number }>((done) =>
+      client.QueryPointer(root, done)
+    )
+    const at = { x: Math.round(rootX / this.#scale), y: Math.round(rootY / this.#scale) }
+    // A window that opens or moves where the pointer was lost has not found it: only a move shows that it is back.
+    if (process.env.WAYLAND_DISPLAY && child === 0) this.#lostAt = at
+    else if (at.x !== this.#lostAt?.x || at.y !== this.#lostAt.y) this.#lostAt = undefined
+    return { ...at, isLost: this.#lostAt !== undefined }
   }
 
   /** Never none: without monitors, the whole screen counts as one. */
