@@ -135,7 +135,8 @@ async function reasonForNoStart(settings: NodeJS.ProcessEnv): Promise<string> {
   writeFileSync(join(home, 'zenity'), `#!/bin/sh\nprintf '%s' "$*" >'${home}/told'\n`, { mode: 0o755 })
   const environment = { PATH: `${home}${delimiter}${process.env.PATH}`, KIROA_BACKEND_DATA: join(home, 'backend'), ...settings }
   expect(await runProgram(process.execPath, ['scripts/start.mjs'], home, environment).exited).toEqual([1, null])
-  return await eventually(() => existsSync(join(home, 'told')) && readFileSync(join(home, 'told'), 'utf8'))
+  await eventually(() => existsSync(join(home, 'told')))
+  return readFileSync(join(home, 'told'), 'utf8')
 }
 
 it('says in a window that its port is taken, where there is no terminal', async () => {
