@@ -2,9 +2,7 @@ import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
 import { FilmedMeeting } from './support/video/filmed-meeting.ts'
 import { IN_STEP, offsetsIn } from './support/video/flashes-and-tones.ts'
 import { FlashingWindow } from './support/video/flashing-window.ts'
-import { pointer, portal, sound } from './support/wayland-display.ts'
-
-const WHOLE_SCREEN = { width: 1440, height: 900 }
+import { pointer, portal, SCREEN, sound } from './support/wayland-display.ts'
 
 const meeting = await FilmedMeeting.prepare(sound)
 beforeAll(() => meeting.startApp())
@@ -24,7 +22,7 @@ it('films what the desktop’s user shares, in step with the sound, until they s
 
   await picker.getByRole('button', { name: 'Full screen' }).click()
   await meeting.select('Entire screen')
-  const window = await FlashingWindow.open(sound, WHOLE_SCREEN)
+  const window = await FlashingWindow.open(sound, SCREEN)
   onTestFinished(() => window.close())
   portal.answer = 'share'
   await press()

@@ -14,6 +14,7 @@ import { WaylandPointer } from './wayland-pointer.ts'
 /** On Wayland, this sound server brings pictures of the desktop, too. */
 export const sound = await VirtualSound.start('pipewire')
 
+export const SCREEN = { width: 1440, height: 900 }
 const folder = newHome()
 const portals = join(folder, 'portals')
 mkdirSync(portals)
@@ -37,13 +38,13 @@ const firstProgram = [
   'echo "$DISPLAY $XAUTHORITY $WAYLAND_DISPLAY"',
   'exec setpriv --pdeathsig TERM sleep infinity'
 ].join(' && ')
-const startDesktop = ['--headless', '--wayland', '--virtual-monitor', '1440x900', '--', 'sh', '-c', firstProgram]
+const startDesktop = ['--headless', '--wayland', '--virtual-monitor', `${SCREEN.width}x${SCREEN.height}`, '--', 'sh', '-c', firstProgram]
 const desktop = startAnnounced('mutter', startDesktop, desktopEnvironment)
 const [DISPLAY, XAUTHORITY, WAYLAND_DISPLAY] = (await desktop.firstLine).split(' ')
 Object.assign(process.env, environment, { DISPLAY, XAUTHORITY, WAYLAND_DISPLAY })
 
 const bus = sessionBus({ busAddress })
-export const pointer = await WaylandPointer.take(bus)
+export const pointer = await WaylandPointer.take(bus, SCREEN)
 /** Asks in the desktop's name what a program may film. */
 export const portal = await ScreenCastPortal.open(bus)
 

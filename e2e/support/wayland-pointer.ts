@@ -1,34 +1,41 @@
 import { Message, type MessageBus } from '@jellybrick/dbus-next'
-import type { Point } from '#native/shell/geometry.ts'
+import type { Point, Size } from '#native/shell/geometry.ts'
 
 const DESKTOP = 'org.gnome.Mutter.RemoteDesktop'
 const LEFT_BUTTON = 0x110
+const STEPS = 40
 
 /** The real pointer of GNOME's window manager, in a test's hand. */
 export class WaylandPointer {
   readonly #bus: MessageBus
   readonly #session: string
-  #at: Point = { x: 0, y: 0 }
+  #at: Point
 
-  private constructor(bus: MessageBus, session: string) {
+  private constructor(bus: MessageBus, session: string, { width, height }: Size) {
     this.#bus = bus
     this.#session = session
+    this.#at = { x: width - 1, y: height - 1 }
   }
 
-  static async take(bus: MessageBus): Promise<WaylandPointer> {
+  static async take(bus: MessageBus, screen: Size): Promise<WaylandPointer> {
     const created = await bus.call(
       new Message({ destination: DESKTOP, path: `/${DESKTOP.replaceAll('.', '/')}`, interface: DESKTOP, member: 'CreateSession' })
     )
-    const pointer = new WaylandPointer(bus, created!.body[0] as string)
+    const pointer = new WaylandPointer(bus, created!.body[0] as string, screen)
     await pointer.#do('Start')
     // It can only be pushed, so it begins in the corner.
-    await pointer.#push(-10_000, -10_000)
+    await pointer.#push(screen.width, screen.height)
     return pointer
   }
 
+  /** Glides there as a hand moves it: a window for X11 does not notice the end of a visit that was a single jump. */
   async move({ x, y }: Point): Promise<void> {
-    await this.#push(x - this.#at.x, y - this.#at.y)
-    this.#at = { x, y }
+    const { x: fromX, y: fromY } = this.#at
+    for (let step = 1; step <= STEPS; step++) {
+      const next = { x: fromX + Math.round(((x - fromX) * step) / STEPS), y: fromY + Math.round(((y - fromY) * step) / STEPS) }
+      await this.#push(next.x - this.#at.x, next.y - this.#at.y)
+      this.#at = next
+    }
   }
 
   async press(): Promise<void> {

@@ -3,6 +3,11 @@ export interface Point {
   y: number
 }
 
+/** The pointer's place. On a Wayland desktop it is lost while it is over none of the windows for X11; then this is where it was last. */
+export interface Cursor extends Point {
+  isLost?: boolean
+}
+
 export interface Size {
   width: number
   height: number

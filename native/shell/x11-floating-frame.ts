@@ -24,7 +24,10 @@ export class X11FloatingFrame {
     this.#shape = shape
     this.#content = content
     this.#container = client.AllocID()
-    client.CreateWindow(this.#container, root, 0, 0, 1, 1, 0, INHERITED, INHERITED, INHERITED, { overrideRedirect: 1 })
+    // KDE's desktop leaves pieces of what it has drawn around a window that is cut to a shape, unless that is transparent by nature.
+    const { depth, visual, colormap } = display.transparency ?? { depth: INHERITED, visual: INHERITED, colormap: INHERITED }
+    const values = { overrideRedirect: 1, borderPixel: 0, colormap }
+    client.CreateWindow(this.#container, root, 0, 0, 1, 1, 0, depth, INHERITED, visual, values)
     client.ChangeWindowAttributes(content, { overrideRedirect: 1 })
     client.ReparentWindow(content, this.#container, 0, 0)
     client.MapWindow(content)

@@ -6,6 +6,9 @@ declare module 'x11' {
     name: string
     wid: number
     x: number
+    /** Where the pointer is on the screen, when it arrives. */
+    rootx: number
+    rooty: number
     /** Which property has changed. */
     atom?: number
   }
@@ -66,6 +69,7 @@ declare module 'x11' {
         values: object
       ]
     ): void
+    CreateColormap(colormap: number, window: number, visual: number, allocation: 0 | 1): void
     DestroyWindow(window: number): void
     ReparentWindow(window: number, parent: number, x: number, y: number): void
     RaiseWindow(window: number): void
@@ -100,7 +104,8 @@ declare module 'x11' {
   }
   export interface Display {
     client: Client
-    screen: { root: number }[]
+    /** The ways in which a screen stores colours, by their bits a pixel and then by their ids. */
+    screen: { root: number; depths: Record<number, Record<string, { vid: number; class: number }> | undefined> }[]
   }
   const x11: {
     createClient(options: { display: string | undefined }, callback: (error: Error | null, display: Display) => void): Client
