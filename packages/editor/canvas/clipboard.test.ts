@@ -105,7 +105,7 @@ it.each([
     `[picture]<p>12:31</p><h3>${linked('The demo')}</h3><p></p>`
   ],
   // The same picture, or nowhere.
-  ...['https://example.com/plan', 'https://example.com/large.JPG?w=2000', 'javascript:zoom()', '#'].map((address) => [
+  ...['https://example.com/plan?w=2000', 'https://example.com/large.JPG?w=2000', 'javascript:zoom()', '#'].map((address) => [
     linked(picture('Plan'), address),
     '[picture]<p></p>'
   ]),

@@ -84,7 +84,7 @@ function putLinkBelow(picture: HTMLImageElement): void {
   const link = picture.closest('a')
   const address = link?.getAttribute('href') ?? ''
   if (!link || !URL.canParse(address) || !isSafeUri(address)) return
-  if (link.href === picture.src || PICTURE_ENDING.test(link.pathname)) return
+  if (link.href.split('?')[0] === picture.src.split('?')[0] || PICTURE_ENDING.test(link.pathname)) return
   const links = [...picture.ownerDocument.querySelectorAll('a')]
   if (links.some(({ href, textContent }) => href === link.href && textContent.trim())) return
   picture.after(picture.alt.trim() || address)
