@@ -33,7 +33,7 @@ it("lets a call's notice go in its time after the pointer has been there", async
   const card = await app.smallPage('notification')
   await pointAt('Notification', card.getByRole('button', { name: 'Take notes' }), move)
   await move(ELSEWHERE)
-  await app.says('reason: auto_dismiss')
+  await expect.poll(() => app.output).toContain('reason: auto_dismiss')
   endCall()
 })
 
