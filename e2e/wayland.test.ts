@@ -24,11 +24,11 @@ let page: Page
 beforeAll(async () => {
   page = await app.mainPage()
   await page.getByRole('button', { name: 'New note' }).first().waitFor()
-  expect(windowTitles()).toEqual([expect.stringContaining('Kiroa Desktop')])
-  closeWindow('Kiroa Desktop')
 })
 
-it("lets a call's notice go in its time after the pointer has been there", async () => {
+it("opens its window, and lets a call's notice go in its time after the pointer has been there", async () => {
+  expect(windowTitles()).toEqual([expect.stringContaining('Kiroa Desktop')])
+  closeWindow('Kiroa Desktop')
   const endCall = await sound.runApp('zoom', 'records', 'microphone')
   const card = await app.smallPage('notification')
   await pointAt('Notification', card.getByRole('button', { name: 'Take notes' }), move)
