@@ -3,7 +3,7 @@ export interface Point {
   y: number
 }
 
-/** The pointer's place. On a Wayland desktop it is lost while it is over none of the windows for X11; then this is where it was last. */
+/** The pointer's place. A Wayland desktop tells it for certain only over the app's floating windows: elsewhere this may be an old one. */
 export interface Cursor extends Point {
   isLost?: boolean
 }

@@ -3,10 +3,10 @@ import type { Display } from './display.ts'
 import { intersection, scaled, type Cursor, type Point, type Rectangle, type Size } from './geometry.ts'
 import { workAreaOf } from './work-area.ts'
 import { answerOf, X11Display } from './x11-display.ts'
+import { floatingContainers } from './x11-floating-frame.ts'
 
 // From the core protocol and RandR 1.5.
 const ROOT_CHANGES = (1 << 17) | (1 << 22)
-const ARRIVALS = 1 << 4
 const GET_MONITORS = 42
 const USUAL_DPI = 96
 
@@ -33,18 +33,19 @@ export class X11Screens {
   onChange(listener: () => void): void {
     const { client, root } = this.#display
     const watched = Promise.all(['_NET_WORKAREA', 'RESOURCE_MANAGER'].map((name) => this.#display.atom(name))).catch((): number[] => [])
-    client.ChangeWindowAttributes(root, { eventMask: process.env.WAYLAND_DISPLAY ? ROOT_CHANGES | ARRIVALS : ROOT_CHANGES })
-    client.on('event', ({ name, atom = 0, rootx, rooty }) => {
-      // The pointer has left the last window for X11.
-      if (name === 'EnterNotify') this.#lostAt = { x: rootx, y: rooty }
+    client.ChangeWindowAttributes(root, { eventMask: ROOT_CHANGES })
+    client.on('event', ({ name, atom = 0 }) => {
       void watched.then((atoms) => (name === 'ConfigureNotify' || atoms.includes(atom)) && listener())
     })
   }
 
   async cursor(): Promise<Cursor> {
     const { client, root } = this.#display
-    const { rootX, rootY } = await answerOf<{ rootX: number; rootY: number }>((done) => client.QueryPointer(root, done))
-    // Windows that open or move where the pointer was lost seem to have found it. Only a move shows that it is back.
+    const { rootX, rootY, child } = await answerOf<{ rootX: number; rootY: number; child: number }>((done) =>
+      client.QueryPointer(root, done)
+    )
+    if (process.env.WAYLAND_DISPLAY && !floatingContainers.has(child)) this.#lostAt = { x: rootX, y: rootY }
+    // A window that opens or moves to where the pointer was lost seems to have found it. Only a move shows that it is back.
     const isLost = rootX === this.#lostAt?.x && rootY === this.#lostAt.y
     if (!isLost) this.#lostAt = undefined
     return { x: Math.round(rootX / this.#scale), y: Math.round(rootY / this.#scale), isLost }

@@ -6,9 +6,6 @@ declare module 'x11' {
     name: string
     wid: number
     x: number
-    /** Where the pointer is on the screen, when it arrives. */
-    rootx: number
-    rooty: number
     /** Which property has changed. */
     atom?: number
   }
@@ -74,7 +71,7 @@ declare module 'x11' {
     ReparentWindow(window: number, parent: number, x: number, y: number): void
     RaiseWindow(window: number): void
     QueryTree(window: number, callback: Answer<{ parent: number }>): void
-    QueryPointer(window: number, callback: Answer<{ rootX: number; rootY: number }>): void
+    QueryPointer(window: number, callback: Answer<{ rootX: number; rootY: number; child: number }>): void
     TranslateCoordinates(from: number, to: number, x: number, y: number, callback: Answer<{ destX: number; destY: number }>): void
     GetGeometry(window: number, callback: Answer<{ width: number; height: number }>): void
     require(name: 'shape', callback: Answer<ShapeExtension>): void
