@@ -104,6 +104,7 @@ export class VirtualSound {
   }
 
   #run(program: string, ...args: string[]): Promise<{ stdout: string }> {
-    return run(program, args, { env: { ...process.env, ...this.environment } })
+    // Otherwise they read only the letters of ASCII in a name where the system has no language, as in a container.
+    return run(program, args, { env: { ...process.env, ...this.environment, LC_ALL: 'C.UTF-8' } })
   }
 }
