@@ -118,7 +118,7 @@ export function describeChoice({ packages = [], unknown = [], unfit = [] }, advi
       unknown,
       `It may after "${sudo}apt-get update", and on Ubuntu after "${sudo}add-apt-repository universe".`
     ],
-    ['Only you can decide on these:', unfit, `"${sudo}apt-get install" and the name installs one all the same.`]
+    ['Only you can decide on these:', unfit, `"${sudo}apt-get install" and the name says more, and asks before it removes anything.`]
   ]
   return parts
     .filter(([, list]) => list.length > 0)
