@@ -54,9 +54,10 @@ export class VirtualSound {
     return file
   }
 
-  /** Whether any program records. The virtual microphone is listed too, under another driver. */
+  /** Whether any program records. The virtual microphone is listed too, but as nobody's. */
   async isRecorded(): Promise<boolean> {
-    return (await this.#run('pactl', 'list', 'short', 'source-outputs')).stdout.includes('protocol-native')
+    const isOfProgram = /^\d+\t\d+\t\d/m
+    return isOfProgram.test((await this.#run('pactl', 'list', 'short', 'source-outputs')).stdout)
   }
 
   /** Makes another output the default one, as when headphones are plugged in or out. */
