@@ -7,7 +7,7 @@ import { spawnSync } from 'node:child_process'
  *
  * @typedef {object} Apt what the package manager of Debian and Ubuntu knows
  * @property {(names: string[]) => string[]} available those of the packages that it can get
- * @property {(names: string[]) => string | undefined} obstacle why these packages should not be installed beside what is here
+ * @property {(packages: Package[]) => string | undefined} obstacle why these packages should not be installed beside what is here
  *
  * @typedef {object} Choice
  * @property {Package[]} packages can all be installed, and take nothing away
@@ -24,23 +24,22 @@ const sudo = process.getuid?.() === 0 ? '' : 'sudo '
  * @returns {Choice}
  */
 export function choosePackages(missing, { available, obstacle }) {
-  const known = new Set(available(missing.flatMap(namesOf)))
-  /** @type {Map<string, Package>} */
-  const found = new Map()
+  const known = available(missing.flatMap(namesOf))
+  /** @type {Package[]} */
+  const found = []
   /** @type {Choice} */
   const choice = { packages: [], unknown: [], unfit: [] }
   for (const program of missing) {
     const { debianPackage, use } = program
-    const name = namesOf(program).find((name) => known.has(name))
+    const name = namesOf(program).find((name) => known.includes(name))
     if (!name) choice.unknown.push({ name: debianPackage, use })
-    else if (!found.has(name)) found.set(name, { name, use })
+    else if (!found.some((one) => one.name === name)) found.push({ name, use })
   }
 
-  const names = [...found.keys()]
   // Nearly always one question is enough, and each takes a second.
-  if (names.length === 0 || !obstacle(names)) return { ...choice, packages: [...found.values()] }
-  for (const one of found.values()) {
-    const inTheWay = obstacle([...choice.packages, one].map(({ name }) => name))
+  if (found.length === 0 || !obstacle(found)) return { ...choice, packages: found }
+  for (const one of found) {
+    const inTheWay = obstacle([...choice.packages, one])
     if (inTheWay) choice.unfit.push({ ...one, use: `${one.use}, but ${inTheWay}` })
     else choice.packages.push(one)
   }
@@ -58,8 +57,8 @@ export const apt = {
     const { output } = run(`apt-cache policy ${names.join(' ')}`)
     return [...output.matchAll(/^(\S+):\n.*\n +Candidate: (?!\(none\))/gm)].map(([, name]) => String(name))
   },
-  obstacle(names) {
-    const { succeeded, output } = run(`apt-get --simulate install --no-install-recommends ${names.join(' ')}`)
+  obstacle(packages) {
+    const { succeeded, output } = run(`apt-get --simulate install --no-install-recommends ${listNames(packages)}`)
     const removed = [...output.matchAll(/^Remv (\S+)/gm)].map(([, name]) => name)
     if (removed.length > 0) return `would remove ${removed.join(', ')}`
     return succeeded ? undefined : 'does not fit in with what is installed'
@@ -73,21 +72,39 @@ export function mayInstall() {
 
 /** Brings the lists of packages up to date. Without a connection they stay as they are, which may do. */
 export function updateLists() {
-  run(`${sudo}apt-get update`)
+  runInTurn(`${sudo}apt-get update`)
 }
 
 /**
  * Installs packages, but none in the place of another one.
  * @param {Package[]} packages
- * @returns {string} what was said of it
+ * @returns {string} the last that was said of it, which is the reason if it failed
  */
 export function install(packages) {
-  return run(installCommand(packages)).output
+  return runInTurn(installCommand(packages)).output.split('\n').slice(-10).join('\n')
 }
 
 /** @param {Package[]} packages */
 export function installCommand(packages) {
-  return `${sudo}apt-get install --yes --no-remove --no-install-recommends ${packages.map(({ name }) => name).join(' ')}`
+  return `${sudo}apt-get install --yes --no-remove --no-install-recommends ${listNames(packages)}`
+}
+
+/** @param {Package[]} packages */
+function listNames(packages) {
+  return packages.map(({ name }) => name).join(' ')
+}
+
+/**
+ * Runs a command that apt does for one at a time. A new system updates itself after its start, which can take minutes.
+ * @param {string} command
+ */
+function runInTurn(command) {
+  for (let tries = 0; ; tries++) {
+    const answer = run(command)
+    if (!answer.output.includes('Could not get lock')) return answer
+    if (tries === 0) console.log('The system is installing or updating something else. Waiting for it to end …')
+    run('sleep 2')
+  }
 }
 
 /** @param {string} command */
@@ -97,8 +114,8 @@ function run(command) {
     encoding: 'utf8',
     stdio: ['ignore', 'pipe', 'pipe'],
     maxBuffer: Infinity,
-    // What it says is read here, so that it has to be English.
-    env: { ...process.env, LC_ALL: 'C.UTF-8', DEBIAN_FRONTEND: 'noninteractive' }
+    // What it says is read here, so that it has to be English. With C.UTF-8 it could still be in the user's LANGUAGE.
+    env: { ...process.env, LC_ALL: 'C', DEBIAN_FRONTEND: 'noninteractive' }
   })
   return { succeeded: status === 0, output: `${stdout}${stderr}`.trim() }
 }

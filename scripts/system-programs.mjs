@@ -16,7 +16,6 @@ import { apt, choosePackages, describeChoice, install, installCommand, mayInstal
 const otherBrowsers = [
   ...(process.env.KIROA_BROWSER ? [process.env.KIROA_BROWSER] : []),
   'chromium-browser',
-  '/snap/bin/chromium',
   'google-chrome',
   'google-chrome-stable',
   'microsoft-edge',
@@ -37,7 +36,7 @@ const programs = [
     use: 'lets it start where users have no namespaces of their own',
     debianPackage: 'chromium-sandbox',
     ubuntuPackage: 'chromium-browser',
-    anyOf: ['/usr/lib/chromium/chrome-sandbox', ...otherBrowsers]
+    anyOf: ['/usr/lib/chromium/chrome-sandbox', '/snap/bin/chromium', ...otherBrowsers]
   },
   { neededBy: 'app', use: 'captures windows and writes the videos', debianPackage: 'ffmpeg', anyOf: ['ffmpeg'] },
   { neededBy: 'app', use: "records the microphone and the computer's own sound", debianPackage: 'pulseaudio-utils', anyOf: ['parec'] },
@@ -62,6 +61,7 @@ const programs = [
     neededBy: 'virtual display',
     use: 'is the bus on which sound servers and tray icons are found',
     debianPackage: 'dbus-daemon',
+    ubuntuPackage: 'dbus',
     anyOf: ['dbus-daemon']
   },
   // Whoever has a sound server keeps it, since another one would take its place. Only where there is none, the tests bring both.

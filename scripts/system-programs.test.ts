@@ -1,6 +1,11 @@
-import { expect, it } from 'vitest'
-import { choosePackages, describeChoice } from './apt.mjs'
-import { missingPrograms } from './system-programs.mjs'
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { delimiter, join } from 'node:path'
+import { afterEach, expect, it, vi } from 'vitest'
+import { apt, choosePackages, describeChoice, install } from './apt.mjs'
+import { isThere, missingPrograms } from './system-programs.mjs'
+
+afterEach(() => vi.unstubAllEnvs())
 
 type Purposes = Parameters<typeof missingPrograms>[0]
 
@@ -9,7 +14,7 @@ function choose(purposes: Purposes, { installed = [], lacks = [], removes = {} }
   const missing = missingPrograms(purposes, (program) => installed.includes(program))
   return choosePackages(missing, {
     available: (names) => names.filter((name) => !lacks.includes(name)),
-    obstacle: (names) => names.map((name) => removes[name]).find(Boolean)
+    obstacle: (packages) => packages.map(({ name }) => removes[name]).find(Boolean)
   })
 }
 
@@ -31,12 +36,15 @@ it.each<[string, string[], Purposes, Partial<System>, string[]?]>([
   ['the sandbox that the browser came without', ['chromium-sandbox'], ['app'], { installed: ['chromium', ...others] }],
   ['nothing beside another browser', [], ['app'], { installed: ['google-chrome', ...others] }],
   [
-    'the browser by the name that Ubuntu has for it',
-    ['chromium-browser'],
-    ['app'],
-    { installed: others, lacks: ['chromium', 'chromium-sandbox'] }
+    'packages by the names that Ubuntu has for them',
+    ['chromium-browser', 'dbus'],
+    ['app', 'virtual display'],
+    {
+      installed: ['pulseaudio', ...others.filter((name) => name !== 'dbus-daemon')],
+      lacks: ['chromium', 'chromium-sandbox', 'dbus-daemon']
+    }
   ],
-  ['nothing beside a browser that is a snap', [], ['app'], { installed: ['/snap/bin/chromium', ...others] }],
+  ['nothing beside a browser that is a snap', [], ['app'], { installed: ['chromium', '/snap/bin/chromium', ...others] }],
   ['what there is', ['chromium', 'chromium-sandbox'], ['app'], { installed: others.slice(1), lacks: ['ffmpeg'] }, ['ffmpeg']],
   ['a sound server where there is none', ['pulseaudio'], ['virtual display'], { installed: debian }],
   ['both for the tests', ['pulseaudio', 'pipewire-pulse', 'wireplumber'], ['virtual display', 'tests'], { installed: debian }],
@@ -57,4 +65,18 @@ it.each<[string, string[], Purposes, Partial<System>, string[]?]>([
 it('names what is left to the person, and why', () => {
   const choice = choose(['virtual display'], { installed: debian, removes: { pulseaudio: 'would remove your-sound' } })
   expect(describeChoice(choice, '')).toContain('  pulseaudio  is a sound card where there is none, but would remove your-sound\n')
+})
+
+it.runIf(isThere('apt-cache'))('finds packages whatever language the user reads', () => {
+  vi.stubEnv('LANGUAGE', 'de')
+  expect(apt.available(['bash', 'no-such-package'])).toEqual(['bash'])
+})
+
+it('waits while the system installs something else', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'busy-apt-'))
+  const busyOnce = `mkdir ${folder}/asked && echo 'E: Could not get lock' || echo "Did $*"`
+  for (const [name, script] of Object.entries({ sudo: '"$@"', 'apt-get': busyOnce }))
+    writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
+  vi.stubEnv('PATH', folder + delimiter + process.env.PATH)
+  expect(install([{ name: 'sox', use: '' }])).toMatch(/^Did install .*sox$/m)
 })
