@@ -1,6 +1,5 @@
 import { useEffect } from 'react'
 import type { Meeting } from '#packages/openapi-client/operations/index.ts'
-import { useHasLasted } from '../../../../base/time/use-has-lasted.ts'
 import { useLiveInsightsTabAnalytics } from '../../../live-insights/use-live-insights-tab-analytics.ts'
 import { useMeetingAssist } from '../../../live-insights/use-meeting-assist.ts'
 import { useRecordingContentTab } from '../../../live-insights/use-recording-content-tab.ts'
@@ -14,8 +13,6 @@ import { useOnSummaryRequest } from '../use-on-summary-request.ts'
 import { useWayToNotes } from '../use-way-to-notes.ts'
 import { useWriting } from '../use-writing.ts'
 import type { MeetingContent } from './use-meeting-content.ts'
-
-const ENDING_PATIENCE_MS = 3000
 
 /** The tab that a meeting shows. Every choice is remembered, and what is remembered is preferred, so the choice needs no state here. */
 export function useTabChoice(meeting: Meeting, content: MeetingContent, requestedTab: MeetingTab | undefined) {
@@ -31,7 +28,9 @@ export function useTabChoice(meeting: Meeting, content: MeetingContent, requeste
   const isCapturing = isRecording || isStarting
   const knownAssist = useMeetingAssist(meetingId)
   const assist = knownAssist ?? null
-  const isEnding = useIsEnding(meeting, isRecording)
+  // After Stop the backend has yet to end the recording, and mostly the meeting or its live insights with it. The tabs change only then.
+  const hasRecorded = useLastKnown(isRecording) && !isRecording
+  const isEnding = hasRecorded && Boolean(meeting.active_local_meeting_session_id || assist?.view?.isLive)
   const tabsAfterwards = isEnding ? tabs.filter(({ key }) => key !== 'meeting-prep') : tabs
   const recordingContent = useRecordingContentTab(meetingId, isCapturing ? [] : tabsAfterwards, {
     defaultTab: isCapturing ? 'notes' : selectedTab,
@@ -70,15 +69,4 @@ export function useTabChoice(meeting: Meeting, content: MeetingContent, requeste
     /** Live insights don't wait for the rest in the middle of a call. */
     isPending: isPending && !writing.isWriting && !(assist && isCapturing)
   }
-}
-
-/**
- * After Stop the backend has yet to end the session, and mostly the meeting with it: the tab of the preparation would come only to go.
- * A stop on the nub leaves the session open.
- */
-function useIsEnding(meeting: Meeting, isRecording: boolean): boolean {
-  const hasRecorded = useLastKnown(isRecording) && !isRecording
-  const isSessionOpen = Boolean(hasRecorded && meeting.active_local_meeting_session_id)
-  const isLeftOpen = useHasLasted(isSessionOpen, ENDING_PATIENCE_MS)
-  return isSessionOpen && !isLeftOpen
 }
