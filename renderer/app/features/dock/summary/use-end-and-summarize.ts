@@ -31,7 +31,9 @@ export function useEndAndSummarize({ meetingId, meeting, onStart, onSettled, onQ
       onStart?.()
       // A colleague who is still recording needs their session to save what is said.
       const activeSessionId = session?.user_id === userId ? session.session_id : null
-      await finalizeForSummary({ meetingId, meeting, activeSessionId, onQuickIntelStored, captureTelemetryHandle }, requestedAt)
+      const finalization = { meetingId, meeting, activeSessionId, onQuickIntelStored, captureTelemetryHandle }
+      const isComing = await finalizeForSummary(finalization, requestedAt)
+      if (!isComing) tellNothingToSummarize()
     } catch (error) {
       console.error('[EndAndSummarize] Failed to ask for the summary:', error)
       tellFailure(translate('desktop:recording.notesFailed', 'Failed to generate notes'))
@@ -41,4 +43,12 @@ export function useEndAndSummarize({ meetingId, meeting, onStart, onSettled, onQ
   }
 
   return { endAndSummarize, isPending }
+}
+
+function tellNothingToSummarize(): void {
+  tellFailure(
+    translate('desktop:recording.nothingToSummarize.title', 'Nothing to summarize'),
+    undefined,
+    translate('desktop:recording.nothingToSummarize.description', 'A summary is made from the transcript, and this meeting has none.')
+  )
 }

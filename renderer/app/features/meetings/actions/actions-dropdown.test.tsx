@@ -42,6 +42,18 @@ it('offers what fits the meeting and the user', async () => {
   expect(offered()).toEqual(['Regenerate summary (off)', 'Copy summary (off)', 'Open in browser', 'Delete meeting'])
 })
 
+it('says why a recording without speech gets no summary', async () => {
+  fakeReplies({
+    ...noSession,
+    _process_meeting_completion: () => answer(200, { success: true }),
+    '/transcripts': () => answer(200, { transcript_sentences: [] })
+  })
+  renderSignedIn(menu('a', { meeting: { id: 'a', is_recorded: true } }))
+  await choose('Generate summary')
+  await screen.findByText('Nothing to summarize')
+  await waitFor(() => expect(screen.getByRole<HTMLButtonElement>('button', { name: 'More meeting actions' }).disabled).toBe(false))
+})
+
 it('never asks about one meeting over the next, nor leaves the next when the first is deleted', async () => {
   let finish!: (response: ApiFetchResponse) => void
   const sentTo = fakeReplies({ ...noSession, '/b/_delete': () => new Promise((resolve) => (finish = resolve)) })
