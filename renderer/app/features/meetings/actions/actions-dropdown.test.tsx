@@ -43,11 +43,12 @@ it('offers what fits the meeting and the user', async () => {
 })
 
 it('says why a recording without speech gets no summary', async () => {
-  fakeReplies({
+  const replies = {
     ...noSession,
     _process_meeting_completion: () => answer(200, { success: true }),
     '/transcripts': () => answer(200, { transcript_sentences: [] })
-  })
+  }
+  fakeReplies(replies, { noteDraft: { listUnsent: async () => [] } })
   renderSignedIn(menu('a', { meeting: { id: 'a', is_recorded: true } }))
   await choose('Generate summary')
   await screen.findByText('Nothing to summarize')

@@ -194,7 +194,7 @@ it('changes the tabs once after Stop, when the backend has ended the recording',
   expect(await tabs()).toEqual(['Notes', 'Live insights'])
   assist.mockReturnValue(null)
   await refetchAll()
-  expect(await tabs()).toEqual(['Notes', 'Meeting prep'])
+  await waitFor(async () => expect(await tabs()).toEqual(['Notes', 'Meeting prep']))
 })
 
 it('shows a new note’s summary coming also beside live insights', async () => {
