@@ -4,6 +4,8 @@ import { useCurrentUser } from '../../../base/session/session-provider.tsx'
 import { useActiveLocalSession } from '../../meeting-records/use-active-local-session.ts'
 import { captureRecordingTelemetryHandle } from '../../recording/analytics/recording-events.ts'
 import { finalizeForSummary } from '../../recording/ending/finalize-for-summary.ts'
+import { isWaitingToRecord } from '../../recording/state/native-capture.ts'
+import { hasUnsavedSpeech } from '../../recording/state/recording-work-store.ts'
 import { isSummaryGenerationRequested, useSummaryGenerationStore } from '../../recording/summaries/summary-generation-store.ts'
 import { tellFailure } from '../../recording/tell-failure.ts'
 
@@ -33,7 +35,9 @@ export function useEndAndSummarize({ meetingId, meeting, onStart, onSettled, onQ
       const activeSessionId = session?.user_id === userId ? session.session_id : null
       const finalization = { meetingId, meeting, activeSessionId, onQuickIntelStored, captureTelemetryHandle }
       const isComing = await finalizeForSummary(finalization, requestedAt)
-      if (!isComing) tellNothingToSummarize()
+      // The transcript may still be on its way: from here, of which another notice tells, or at the backend.
+      const isAwaited = hasUnsavedSpeech(meetingId) || isWaitingToRecord(meetingId) || meeting?.meeting_status === 'analyzing'
+      if (!isComing && !isAwaited) tellNothingToSummarize()
     } catch (error) {
       console.error('[EndAndSummarize] Failed to ask for the summary:', error)
       tellFailure(translate('desktop:recording.notesFailed', 'Failed to generate notes'))
@@ -49,6 +53,6 @@ function tellNothingToSummarize(): void {
   tellFailure(
     translate('desktop:recording.nothingToSummarize.title', 'Nothing to summarize'),
     undefined,
-    translate('desktop:recording.nothingToSummarize.description', 'A summary is made from the transcript, and this meeting has none.')
+    translate('desktop:recording.nothingToSummarize.description', 'A summary is made from the transcript, and this meeting has none yet.')
   )
 }

@@ -171,9 +171,8 @@ it('does not wait for the live insights of a meeting that is to come', async () 
   expect(tabs.map(({ textContent }) => textContent)).toEqual(['Notes', 'Meeting prep'])
 })
 
-it('changes the tabs once after Stop, when the backend has ended the recording', async () => {
-  type Assist = ReturnType<typeof liveInsights.useMeetingAssist>
-  const assist = vi.spyOn(liveInsights, 'useMeetingAssist').mockReturnValue({ status: 'ready', view: { isLive: true } } as Assist)
+/** Stops a recording while the backend still holds it open, and answers with how to read the tabs. */
+async function stopRecording(): Promise<() => Promise<(string | null)[]>> {
   meeting = { starts_at: PAST.starts_at, active_local_meeting_session_id: 's' }
   const recording = useRecordingStore.getState()
   recording.setRecordingStarted('w', Date.now(), 'a', 'calendar_event')
@@ -187,6 +186,14 @@ it('changes the tabs once after Stop, when the backend has ended the recording',
   expect(await tabs()).toEqual(['Notes', 'Live insights'])
   act(() => void recording.setRecordingEnded())
   await refetchAll()
+  return tabs
+}
+
+type Assist = ReturnType<typeof liveInsights.useMeetingAssist>
+
+it('changes the tabs once after Stop, when the backend has ended the recording', async () => {
+  const assist = vi.spyOn(liveInsights, 'useMeetingAssist').mockReturnValue({ status: 'ready', view: { isLive: true } } as Assist)
+  const tabs = await stopRecording()
   expect(await tabs()).toEqual(['Notes', 'Live insights'])
   // The live insights hear of the end on a way of their own.
   meeting = { starts_at: PAST.starts_at }
@@ -195,6 +202,13 @@ it('changes the tabs once after Stop, when the backend has ended the recording',
   assist.mockReturnValue(null)
   await refetchAll()
   await waitFor(async () => expect(await tabs()).toEqual(['Notes', 'Meeting prep']))
+})
+
+it('keeps the preparation from nobody when the recording goes on after Stop, as a colleague’s does', async () => {
+  vi.spyOn(liveInsights, 'useMeetingAssist').mockReturnValue({ status: 'ready', view: { isLive: true } } as Assist)
+  vi.spyOn(patience, 'useHasLasted').mockImplementation((condition) => condition)
+  const tabs = await stopRecording()
+  expect(await tabs()).toEqual(['Notes', 'Live insights', 'Meeting prep'])
 })
 
 it('shows a new note’s summary coming also beside live insights', async () => {

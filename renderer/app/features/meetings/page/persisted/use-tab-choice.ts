@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import type { Meeting } from '#packages/openapi-client/operations/index.ts'
+import { useHasLasted } from '../../../../base/time/use-has-lasted.ts'
 import { useLiveInsightsTabAnalytics } from '../../../live-insights/use-live-insights-tab-analytics.ts'
 import { useMeetingAssist } from '../../../live-insights/use-meeting-assist.ts'
 import { useRecordingContentTab } from '../../../live-insights/use-recording-content-tab.ts'
@@ -13,6 +14,9 @@ import { useOnSummaryRequest } from '../use-on-summary-request.ts'
 import { useWayToNotes } from '../use-way-to-notes.ts'
 import { useWriting } from '../use-writing.ts'
 import type { MeetingContent } from './use-meeting-content.ts'
+
+/** A slow backend takes less to end a recording. */
+const ENDING_PATIENCE_MS = 10_000
 
 /** The tab that a meeting shows. Every choice is remembered, and what is remembered is preferred, so the choice needs no state here. */
 export function useTabChoice(meeting: Meeting, content: MeetingContent, requestedTab: MeetingTab | undefined) {
@@ -28,9 +32,12 @@ export function useTabChoice(meeting: Meeting, content: MeetingContent, requeste
   const isCapturing = isRecording || isStarting
   const knownAssist = useMeetingAssist(meetingId)
   const assist = knownAssist ?? null
-  // After Stop the backend has yet to end the recording, and mostly the meeting or its live insights with it. The tabs change only then.
+  // After Stop the backend has yet to end the recording, and mostly the meeting or its live insights with it. The tabs change only then,
+  // unless it goes on: a stop on the nub leaves it open, and a colleague may still record.
   const hasRecorded = useLastKnown(isRecording) && !isRecording
-  const isEnding = hasRecorded && Boolean(meeting.active_local_meeting_session_id || assist?.view?.isLive)
+  const isOpen = Boolean(hasRecorded && (meeting.active_local_meeting_session_id || assist?.view?.isLive))
+  const isLeftOpen = useHasLasted(isOpen, ENDING_PATIENCE_MS)
+  const isEnding = isOpen && !isLeftOpen
   const tabsAfterwards = isEnding ? tabs.filter(({ key }) => key !== 'meeting-prep') : tabs
   const recordingContent = useRecordingContentTab(meetingId, isCapturing ? [] : tabsAfterwards, {
     defaultTab: isCapturing ? 'notes' : selectedTab,
