@@ -133,17 +133,31 @@ it('leads from the nub back into the notes of the call, however late their write
   await note.waitFor()
   xdotool('type', 'Call')
   await expect.poll(() => note.innerText()).toBe('Call')
+  const returnByNub = async () => {
+    const program = await goToOtherProgram()
+    const nub = await app.smallPage('recording-nub')
+    await pointAt(NUB, nub.getByRole('img', { name: 'Recording live' }))
+    xdotool('click', 1)
+    await note.waitFor()
+    program.close()
+    // By now a note that was only opened is read.
+    await wait(2500)
+  }
   await openHomePage(page)
-
-  await goToOtherProgram()
-  const nub = await app.smallPage('recording-nub')
-  await pointAt(NUB, nub.getByRole('img', { name: 'Recording live' }))
-  xdotool('click', 1)
-  await note.waitFor()
-  // By now a note that was only opened is read.
-  await wait(2500)
+  await returnByNub()
   xdotool('type', ' Dana')
   await expect.poll(() => note.innerText()).toBe('Call Dana')
+
+  // An open search stays over the page, with what was typed there.
+  await openHomePage(page)
+  xdotool('key', 'ctrl+k')
+  const search = page.getByRole('combobox', { name: 'Search meetings' })
+  await search.waitFor()
+  xdotool('type', 'Tide')
+  await expect.poll(() => search.inputValue()).toBe('Tide')
+  await returnByNub()
+  xdotool('type', 'well')
+  await expect.poll(() => search.inputValue()).toBe('Tidewell')
 })
 
 it.each<[what: string, prepare: (page: Page) => unknown, notice: string, onPage: string]>([

@@ -11,8 +11,9 @@ export function RecordingNubSync() {
   const isOpen = useIsMeetingOpen()
 
   const openTranscript = useEffectEvent(async (meetingId: string) => {
-    // Whoever has it open may be looking at its live insights.
-    if (!isOpen(meetingId)) typeInto(meetingId)
+    // Whoever has it open may be looking at its live insights, and an open search keeps the keyboard.
+    const isInDialog = document.activeElement?.closest('[role="dialog"], [role="alertdialog"]')
+    if (!isOpen(meetingId) && !isInDialog) typeInto(meetingId)
     await navigate({ to: '/meetings/$meetingId', params: { meetingId } })
     useDockStore.getState().setExpanded(meetingId, true)
   })
