@@ -4,7 +4,6 @@ import { sessionBus } from '@jellybrick/dbus-next'
 import { afterAll } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { startAnnounced } from '../../scripts/virtual-display.mjs'
-import { soundServers } from '../../scripts/virtual-sound.mjs'
 import { newHome } from './running-app.ts'
 import { ScreenCastPortal } from './screen-cast-portal.ts'
 import { WaylandPointer } from './wayland-pointer.ts'
@@ -12,8 +11,8 @@ import { WaylandPointer } from './wayland-pointer.ts'
 // A test file that imports this one runs on a Wayland desktop without a screen: GNOME's window manager, without its panels. Programs
 // for X11 show there through XWayland. X11's tools reach only those, and a pointer of their own: the real one is `pointer`.
 
-/** PipeWire where it is installed: on Wayland, it brings pictures of the desktop, too. */
-export const sound = await VirtualSound.start(soundServers.at(-1))
+/** On Wayland, this sound server brings pictures of the desktop, too. */
+export const sound = await VirtualSound.start('pipewire')
 
 export const SCREEN = { width: 1440, height: 900 }
 const folder = newHome()
