@@ -7,6 +7,7 @@ import { SignInScreen } from './screen/sign-in-screen.tsx'
 /** Signs in through the user's browser. It ends when the browser was asked to open; the rest comes as an event. */
 export function LoginPage() {
   const [isSigningIn, setIsSigningIn] = useState(false)
+  const [isBrowserAsked, setIsBrowserAsked] = useState(false)
   const { text: notice } = useSignInNotice()
   const isOpening = useRef(false)
 
@@ -16,9 +17,11 @@ export function LoginPage() {
     if (isOpening.current) return
     isOpening.current = true
     setIsSigningIn(true)
+    setIsBrowserAsked(false)
     showSignInNotice()
     try {
       await window.desktopBridge.auth.login()
+      setIsBrowserAsked(true)
     } catch {
       showSignInNotice(translate('desktop:signIn.openFailed', 'We could not open sign in. Please try again.'))
     }
@@ -33,6 +36,12 @@ export function LoginPage() {
   }
 
   return (
-    <SignInScreen isSigningIn={isSigningIn} notice={notice} onSignIn={() => void signIn()} onOpenExternal={(url) => void openLink(url)} />
+    <SignInScreen
+      isSigningIn={isSigningIn}
+      isBrowserAsked={isBrowserAsked}
+      notice={notice}
+      onSignIn={() => void signIn()}
+      onOpenExternal={(url) => void openLink(url)}
+    />
   )
 }

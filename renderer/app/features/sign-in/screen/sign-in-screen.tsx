@@ -9,6 +9,8 @@ import './sign-in-screen.css'
 interface SignInScreenProps {
   /** The browser is being asked to open. */
   isSigningIn: boolean
+  /** It was asked. Not every system tells whether it has opened. */
+  isBrowserAsked: boolean
   /** What the user should know first: why they were signed out, or why a sign-in failed. */
   notice?: string | undefined
   onSignIn: () => void
@@ -16,7 +18,7 @@ interface SignInScreenProps {
 }
 
 /** What a signed-out user sees. It has its own colours and type, whatever the app's theme. */
-export function SignInScreen({ isSigningIn, notice, onSignIn, onOpenExternal }: SignInScreenProps) {
+export function SignInScreen({ isSigningIn, isBrowserAsked, notice, onSignIn, onOpenExternal }: SignInScreenProps) {
   const titleId = useId()
   const link = (text: string, address: string) => (
     <button type="button" className="sign-in-link" onClick={() => onOpenExternal(address)}>
@@ -36,8 +38,9 @@ export function SignInScreen({ isSigningIn, notice, onSignIn, onOpenExternal }: 
         <button type="button" className="sign-in-button" disabled={isSigningIn} aria-busy={isSigningIn} onClick={onSignIn}>
           Sign in via browser {isSigningIn ? <Spinner aria-hidden /> : <span aria-hidden>↗</span>}
         </button>
-        <p className="sr-only" role="status">
+        <p className={isSigningIn ? 'sr-only' : 'sign-in-next'} role="status">
           {isSigningIn && 'OPENING YOUR BROWSER…'}
+          {isBrowserAsked && !notice && 'Go on in your browser. If none has opened, choose another default browser in the system settings.'}
         </p>
         {notice && (
           <p className="sign-in-notice" role="alert">
