@@ -1,16 +1,18 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import Database from 'libsql'
 import { afterAll, expect, it } from 'vitest'
 import { startBackend } from '../backend/start-backend.ts'
 import { canConfine, confinedBrowser } from './support/confined-browser.ts'
+import { windowTitles } from './support/desktop.ts'
 import { openHomePage } from './support/open-home-page.ts'
-import { eventually, RunningApp } from './support/running-app.ts'
+import { eventually, profileInSight, RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
 
 const backend = await startBackend()
 afterAll(() => backend.close())
 
-it.runIf(canConfine)('finds what was typed when the browser changes to one that sees no hidden folder, and back', async () => {
+it.runIf(canConfine)('finds what was typed when the browser changes to one that sees no hidden folder, and to an older one', async () => {
   const home = signedInHome(backend)
   const start = async (environment: NodeJS.ProcessEnv = {}) => {
     const app = new RunningApp({ home, environment: { KIROA_WEBAPP_URL: backend.origin, ...environment } })
@@ -34,7 +36,12 @@ it.runIf(canConfine)('finds what was typed when the browser changes to one that 
   await eventually(() => existsSync(join(home, 'Downloads/chart.txt')))
   expect(await confined.app.quit()).toBe(0)
 
+  // To the next browser, an older one, this file of the last one is from the future.
+  const history = new Database(join(profileInSight(home), 'Default/History'))
+  history.exec(`UPDATE meta SET value = 9999 WHERE key LIKE '%version'`)
+  history.close()
   const again = await start()
   await expect.poll(() => again.composer.inputValue()).toBe('And who is')
+  expect(windowTitles()).toEqual(['Kiroa Desktop'])
   expect(await again.app.quit()).toBe(0)
 })

@@ -54,6 +54,7 @@ const programs = [
   { neededBy: 'tests', use: 'adds and removes monitors', debianPackage: 'x11-xserver-utils', anyOf: ['xrandr'] },
   { neededBy: 'tests', use: 'is the bus on which a tray icon is offered', debianPackage: 'dbus-daemon', anyOf: ['dbus-daemon'] },
   { neededBy: 'tests', use: 'presses keys', debianPackage: 'xdotool', anyOf: ['xdotool'] },
+  { neededBy: 'tests', use: 'confines a browser', debianPackage: 'bubblewrap', anyOf: ['bwrap'] },
   { neededBy: 'tests', use: 'lists processes', debianPackage: 'procps', anyOf: ['ps'] },
   { neededBy: 'virtual display', use: 'is a sound card where there is none', debianPackage: 'pulseaudio', anyOf: ['pulseaudio'] },
   { neededBy: 'tests', use: 'is the other sound server of Linux', debianPackage: 'pipewire', anyOf: ['pipewire'] },

@@ -47,7 +47,7 @@ async function start(program: string, args: string[]): Promise<void> {
   const { child, ended } = spawnWatched(program, args, { detached: true })
   child.unref()
   const failure = await Promise.race([ended, delay(STARTED_AFTER_MS, undefined, { ref: false })])
-  if (failure) throw new Error(`${program} could not open the address (${failure})`)
+  if (failure) throw new Error(`The address could not be opened (${failure})`)
 }
 
 /**
