@@ -41,6 +41,11 @@ export function moveIntoSight(name: ProfileName = 'browser'): void {
   renameSync(from, to)
 }
 
+/** Lets a later start on a profile find the browser that runs there. Where the profile had to come into sight, each may have a /tmp of its own. */
+export function profileEnvironment(): NodeJS.ProcessEnv {
+  return isInSight() ? { ...process.env, TMPDIR: dirname(profileFolder()) } : process.env
+}
+
 function folderInSight(name: ProfileName): string {
   return join(app.getPath('home'), basename(app.getPath('userData')), name)
 }

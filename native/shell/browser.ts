@@ -1,11 +1,11 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { readFileSync, readlinkSync } from 'node:fs'
 import { hostname } from 'node:os'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import type { Protocol } from 'devtools-protocol'
 import { app } from './app.ts'
-import { isInSight, moveIntoSight, prepareProfile, profileFolder } from './browser-profile.ts'
+import { isInSight, moveIntoSight, prepareProfile, profileEnvironment, profileFolder } from './browser-profile.ts'
 import { findBrowserProgram } from './browser-program.ts'
 import { APP_SWITCHES, startSwitches } from './browser-switches.ts'
 import { DevtoolsConnection, type DevtoolsSession } from './devtools-connection.ts'
@@ -139,11 +139,7 @@ export class Browser {
     endLeftoverBrowser(profile)
     prepareProfile(profile)
     const args = ['--remote-debugging-pipe', ...APP_SWITCHES, ...this.#arguments(request)]
-    const { child, ended } = spawnWatched(program, args, {
-      pipes: ['pipe', 'pipe'],
-      // Its next start looks there for the running one. Where the profile had to come into sight, each may have a /tmp of its own.
-      environment: isInSight() ? { ...process.env, TMPDIR: dirname(profile) } : process.env
-    })
+    const { child, ended } = spawnWatched(program, args, { pipes: ['pipe', 'pipe'], environment: profileEnvironment() })
     const connection = new DevtoolsConnection(child.stdio[3] as Writable, child.stdio[4] as Readable)
     const strays = new StrayWindows(connection.browser)
     const started = connection.browser

@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import { app } from './app.ts'
-import { isInSight, moveIntoSight, profileFolder } from './browser-profile.ts'
+import { isInSight, moveIntoSight, profileEnvironment, profileFolder } from './browser-profile.ts'
 import { findBrowserProgram } from './browser-program.ts'
 import { startSwitches } from './browser-switches.ts'
 import { spawnWatched } from './spawn-watched.ts'
@@ -39,12 +39,12 @@ async function open(url: URL): Promise<void> {
     app.emit('problem', "The system's browser did not open, so the installed one takes its place", error)
     // An ordinary window, on a profile that knows nothing of the app's pages.
     if (isInSight()) moveIntoSight('browser-for-links')
-    await start(findBrowserProgram(), [...startSwitches(profileFolder('browser-for-links')), href])
+    await start(findBrowserProgram(), [...startSwitches(profileFolder('browser-for-links')), href], profileEnvironment())
   }
 }
 
-async function start(program: string, args: string[]): Promise<void> {
-  const { child, ended } = spawnWatched(program, args, { detached: true })
+async function start(program: string, args: string[], environment = process.env): Promise<void> {
+  const { child, ended } = spawnWatched(program, args, { detached: true, environment })
   child.unref()
   const failure = await Promise.race([ended, delay(STARTED_AFTER_MS, undefined, { ref: false })])
   if (failure) throw new Error(`The address could not be opened (${failure})`)
