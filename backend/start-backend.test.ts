@@ -1,15 +1,16 @@
 import { execFile, spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import { appendFileSync, chmodSync, mkdtempSync, readFileSync, symlinkSync } from 'node:fs'
+import { appendFileSync, chmodSync, mkdtempSync, readFileSync, statSync, symlinkSync } from 'node:fs'
 import { get, type IncomingMessage } from 'node:http'
-import { connect } from 'node:net'
+import { connect, createServer } from 'node:net'
 import { networkInterfaces, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { gzipSync } from 'node:zlib'
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import { startBackend, type Backend, type BackendOptions } from './start-backend.ts'
+import { maySudo } from './test-support/may-sudo.ts'
 
 const running: Backend[] = []
 
@@ -174,48 +175,48 @@ it.each(['*:a', '//[', '/parties/transcription/%', '/parties/notes/%'])('outlive
   socket.destroy()
 })
 
-it.runIf(process.getuid?.() === 0)('serves no other user of this computer, and keeps its data from them', async () => {
+/** The command that runs a script as somebody else. */
+const byAnotherUser = (script: string) => ['sudo', ['-n', '-u', 'nobody', process.execPath, '-e', script]] as const
+
+it.runIf(maySudo)('serves no other user of this computer, and keeps its data from them', async () => {
   const dataFolder = mkdtempSync(join(tmpdir(), 'kiroa-backend-'))
   chmodSync(dataFolder, 0o755)
   const { origin } = await start({ dataFolder })
+  expect(statSync(dataFolder).mode & 0o077).toBe(0)
   const hosts = networkInterfaces().lo!.map(({ address, family }) => (family === 'IPv6' ? `[${address}]` : address))
   const address = (host: string) => `${origin.replace('localhost', host)}/desktop-auth?state=s&client=DESKTOP`
   const open = (host: string) =>
     `new Promise((settle) => http.get('${address(host)}', (answer) => settle(answer.resume().statusCode)).on('error', ({ code }) => settle(code)))`
-  const read = `fs.promises.readdir('${dataFolder}').then(() => 'read', ({ code }) => code)`
-  const script = `Promise.all([${hosts.map(open).join(', ')}, ${read}]).then((found) => console.log(...found))`
-  const visit = async (uid: number) => (await promisify(execFile)(process.execPath, ['-e', script], { uid, cwd: '/' })).stdout.trim()
-  expect(await Promise.all([visit(0), visit(65_534)])).toEqual([
-    [...hosts.map(() => 200), 'read'].join(' '),
-    [...hosts.map(() => 'ECONNRESET'), 'EACCES'].join(' ')
+  const script = `Promise.all([${hosts.map(open).join(', ')}]).then((found) => console.log(...found))`
+  const visit = async (program: string, args: readonly string[]) => (await promisify(execFile)(program, args, { cwd: '/' })).stdout.trim()
+  expect(await Promise.all([visit(process.execPath, ['-e', script]), visit(...byAnotherUser(script))])).toEqual([
+    hosts.map(() => 200).join(' '),
+    hosts.map(() => 'ECONNRESET').join(' ')
   ])
 })
 
-it.runIf(process.getuid?.() === 0)('serves its user also while another one holds the same port', async () => {
+it.runIf(maySudo)('serves its user also while another one holds the same port', async () => {
   const { origin } = await start()
   const connecting = `const held = net.connect({ port: ${new URL(origin).port}, host: '127.0.0.1', localAddress: '127.0.0.2', allowHalfOpen: true })`
-  const script = `${connecting}.resume().on('end', () => console.log(held.localPort)); setInterval(() => {}, 1000)`
-  const other = spawn(process.execPath, ['-e', script], { uid: 65_534, cwd: '/' })
-  onTestFinished(() => void other.kill())
+  // Nobody may end another user's process, so it ends with its input.
+  const script = `${connecting}.resume().on('end', () => console.log(held.localPort)); process.stdin.resume().on('end', () => process.exit())`
+  const other = spawn(...byAnotherUser(script), { cwd: '/' })
+  onTestFinished(() => void other.stdin.end())
   const localPort = Number(await once(other.stdout, 'data'))
   const request = get(`${origin}/desktop-auth?state=s&client=DESKTOP`, { family: 4, localAddress: '127.0.0.1', localPort, agent: false })
   const [response] = (await once(request, 'response')) as [IncomingMessage]
   expect(response.resume().statusCode).toBe(200)
 })
 
-it.runIf(process.platform === 'linux' && process.getuid?.() === 0)(
-  'starts although another user holds a name made from its folder',
-  async () => {
-    const dataFolder = mkdtempSync(join(tmpdir(), 'kiroa-backend-'))
-    const name = `kiroa-backend-${createHash('sha256').update(dataFolder).digest('hex').slice(0, 32)}`
-    const script = `net.createServer().listen('\\0${name}', () => console.log('held'))`
-    const other = spawn(process.execPath, ['-e', script], { uid: 65_534, cwd: '/' })
-    onTestFinished(() => void other.kill())
-    await once(other.stdout, 'data')
-    const { origin } = await start({ dataFolder })
-    expect((await fetch(`${origin}/desktop-auth?state=s&client=DESKTOP`)).status).toBe(200)
-  }
-)
+it.runIf(process.platform === 'linux')('starts although somebody holds a name made from its folder', async () => {
+  const dataFolder = mkdtempSync(join(tmpdir(), 'kiroa-backend-'))
+  const name = `kiroa-backend-${createHash('sha256').update(dataFolder).digest('hex').slice(0, 32)}`
+  const holder = createServer().listen(`\0${name}`)
+  onTestFinished(() => void holder.close())
+  await once(holder, 'listening')
+  const { origin } = await start({ dataFolder })
+  expect((await fetch(`${origin}/desktop-auth?state=s&client=DESKTOP`)).status).toBe(200)
+})
 
 it('serves nobody who calls this machine by another name', async () => {
   const { origin } = await start()

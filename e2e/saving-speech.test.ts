@@ -7,6 +7,7 @@ import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { Connection } from '../backend/gateway/connection.ts'
 import { transcriptOf } from '../backend/meetings/transcript.ts'
 import { startBackend } from '../backend/start-backend.ts'
+import { maySudo } from '../backend/test-support/may-sudo.ts'
 import { DefaultBrowser } from './support/default-browser.ts'
 import { addressesOf } from './support/environment-of.ts'
 import { openHomePage } from './support/open-home-page.ts'
@@ -234,12 +235,13 @@ it('knows after a quit in mid-call whose words are whose, and that the summary l
   expect(await app.quit()).toBe(0)
 })
 
-// Only root can have a disk that is small enough to fill.
-it.runIf(process.getuid?.() === 0)('keeps what a full disk and the backend both refuse', async () => {
+// Only root can give somebody a disk that is small enough to fill.
+it.runIf(maySudo)('keeps what a full disk and the backend both refuse', async () => {
   onTestFailed(() => app.crash())
   mkdirSync(unsavedSpeech(), { recursive: true })
-  execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=64k', 'tmpfs', unsavedSpeech()])
-  onTestFinished(() => void execFileSync('umount', ['--lazy', unsavedSpeech()]))
+  const options = `size=64k,uid=${process.getuid!()}`
+  execFileSync('sudo', ['-n', 'mount', '-t', 'tmpfs', '-o', options, 'tmpfs', unsavedSpeech()])
+  onTestFinished(() => void execFileSync('sudo', ['-n', 'umount', '--lazy', unsavedSpeech()]))
   const filler = join(unsavedSpeech(), 'filler')
   expect(() => writeFileSync(filler, Buffer.alloc(100_000))).toThrow('ENOSPC')
 

@@ -1,9 +1,11 @@
+import { execFileSync } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
+import { maySudo } from '../backend/test-support/may-sudo.ts'
 import { closeWindow, colorsAt, isMinimized, windowTitles } from './support/desktop.ts'
 import { eventually, newHome, RunningApp, userDataIn } from './support/running-app.ts'
 
@@ -25,6 +27,18 @@ it('opens once, comes back after its window was closed, and quits cleanly', asyn
   expect([await quit.exited, await app.exited]).toEqual([0, 0])
   expect(app.log).toContain('App shutdown cleanup complete')
   expect(windowTitles()).toEqual([])
+})
+
+it.runIf(maySudo)('opens for root, who cannot have the sandbox of the browser', async () => {
+  const home = newHome()
+  onTestFinished(() => void execFileSync('sudo', ['-n', 'rm', '-r', home]))
+  const executable = join(home, 'node-as-root')
+  writeFileSync(executable, `#!/bin/sh\nexec sudo -n --preserve-env '${process.execPath}' "$@"\n`, { mode: 0o755 })
+  const app = new RunningApp({ home, executable })
+  await app.says('"complete":true')
+  expect(windowTitles()).toEqual(['Kiroa Desktop'])
+  await new RunningApp({ home, executable, args: ['--kiroa-task=quit'] }).exited
+  expect(await app.exited).toBe(0)
 })
 
 /** Has the app's main thread come to nothing while the browser opens its window, as on a busy machine. */
