@@ -420,6 +420,35 @@ describe('a picture from elsewhere', () => {
     expect(await note.markdown()).toBe('Top\n\nEnd')
   })
 
+  it('leaves the caret in sight however late it comes, and nobody is brought back who has scrolled away', async () => {
+    const note = await open('Top')
+    const waiting = new Map<string, () => Promise<void>>()
+    const chart = '<svg xmlns="http://www.w3.org/2000/svg" width="400" height="600"/>'
+    await note.page.route('https://example.com/*', (route) => {
+      waiting.set(new URL(route.request().url()).pathname, () => route.fulfill({ contentType: 'image/svg+xml', body: chart }))
+    })
+    const arrives = async (name: string) => {
+      await expect.poll(() => waiting.has(`/${name}.png`)).toBe(true)
+      await waiting.get(`/${name}.png`)!()
+      await expect.poll(async () => (await note.ada.getByAltText(name).boundingBox())?.height).toBe(600)
+      await note.nextFrame()
+    }
+    const last = note.ada.locator('p').last()
+    const isInSight = () => last.evaluate((line) => line.getBoundingClientRect().bottom < innerHeight)
+
+    await note.continueNote()
+    await note.paste(picture('one') + picture('two') + picture('three'))
+    await arrives('one')
+    expect(await isInSight()).toBe(true)
+    await note.type('More')
+    await arrives('two')
+    expect([await last.textContent(), await isInSight()]).toEqual(['More', true])
+    await note.page.mouse.wheel(0, -900)
+    await expect.poll(isInSight).toBe(false)
+    await arrives('three')
+    expect(await isInSight()).toBe(false)
+  })
+
   it('takes the place of its lines in a mail, and stays whole when nobody described it', async () => {
     const note = await open('Top\n\nEnd')
     await note.ada.getByText('Top').click()

@@ -85,6 +85,44 @@ it('pastes words in the colours of the note, unless they bring some of a note’
   for (const cells of [clear + clear, cell]) expect(paste(`<table><tr>${cells}</tr></table>`)).not.toContain('white')
 })
 
+const picture = (alt: string, attributes = '') => `<img src="https://example.com/plan" alt="${alt}" ${attributes}>`
+const linked = (content: string, address = 'https://video.test/42') => `<a href="${address}">${content}</a>`
+
+it.each([
+  [linked(picture('Watch')), `[picture]<p>${linked('Watch')}</p>`],
+  [linked(picture('')), `[picture]<p>${linked('https://video.test/42')}</p>`],
+  [`<p>See ${linked(picture('Watch'))}, please</p>`, `<p>See</p>[picture]<p>${linked('Watch')}, please</p>`],
+  [`${linked(picture('Watch'))}today`, `[picture]<p>${linked('Watch')} today</p>`],
+  [
+    `${linked(picture('One'))}${linked(picture('Two'), 'mailto:a@b.de')}`,
+    `[picture]<p>${linked('One')}</p>[picture]<p>${linked('Two', 'mailto:a@b.de')}</p>`
+  ],
+  [`<ul><li>${linked(picture('Watch'))}</li></ul>`, `<ul><li><p></p>[picture]<p>${linked('Watch')}</p></li></ul><p></p>`],
+  // Named in the words beside it.
+  [linked(`${picture('Watch')} the demo`), `[picture]<p>${linked('the demo')}</p>`],
+  [
+    `<div>${linked(picture('Watch'))}</div>12:31<h3>${linked('The demo')}</h3>`,
+    `[picture]<p>12:31</p><h3>${linked('The demo')}</h3><p></p>`
+  ],
+  // The same picture, or nowhere.
+  ...['https://example.com/plan?w=2000', 'https://example.com/large.JPG?w=2000', 'javascript:zoom()', '#'].map((address) => [
+    linked(picture('Plan'), address),
+    '[picture]<p></p>'
+  ]),
+  [`Hi ${picture('', 'style="width: 9px; DISPLAY:none"')}<div style="display: none">${linked(picture('Watch'))}</div>`, '<p>Hi</p>']
+])('keeps what a pasted picture leads to, and no hidden one: %s', (html, result) => {
+  const editor = note()
+  editor.view.pasteHTML(html)
+  const seen = editor.getHTML().replaceAll(/ (data-id|target|rel)="[^"]*"/g, '')
+  expect(seen.replaceAll(/<img[^>]*>/g, '[picture]')).toBe(result)
+})
+
+it('keeps a picture whose link has only its address as words, also when it is pasted over others', () => {
+  const editor = note('<p>|the offer|</p>')
+  editor.view.pasteHTML(linked(picture('')))
+  expect(editor.getHTML()).toMatch(/^<img .*>https:\/\/video.test\/42<\/a><\/p>$/)
+})
+
 it.each([
   ['<p>|One</p><p></p><h2>Two|</h2>', 'One\n\nTwo'],
   ['<p>|One<br>more</p><ul><li><p>120 seats</p><ul><li><p>all|</p></li></ul></li></ul>', 'One\nmore\n- 120 seats\n  - all'],

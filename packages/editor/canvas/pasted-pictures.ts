@@ -2,9 +2,12 @@ import { Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 import { translate } from '#packages/i18n/index.ts'
 import { toast } from '#packages/ui/index.ts'
+import { PICTURE_ENDING } from '../actions/images/download-image.ts'
+import { isSafeUri } from '../links/link-address.ts'
 import { goOnBelowPicture } from './go-on-below-picture.ts'
 import { fateOfPicture, OWN_PICTURE, type PictureRules } from './nodes/image-source.ts'
 import { standBetweenLines, standsAlone } from './pictures-between-lines.ts'
+import { stayInSight } from './stay-in-sight.ts'
 
 /**
  * Keeps pasted pictures that the note may load. Nothing stores any others: their link or their description is pasted in their place, and
@@ -14,8 +17,10 @@ export const pastedPictures = (rules: PictureRules) =>
   Extension.create({
     name: 'pastedPictures',
     dispatchTransaction({ transaction, next }) {
-      if (transaction.getMeta('paste')) goOnBelowPicture(transaction, this.editor.state.selection)
+      const isPaste = transaction.getMeta('paste')
+      if (isPaste) goOnBelowPicture(transaction, this.editor.state.selection)
       next(transaction)
+      if (isPaste) stayInSight(this.editor.view)
     },
     addProseMirrorPlugins: () => [
       new Plugin({
@@ -33,8 +38,10 @@ export const pastedPictures = (rules: PictureRules) =>
             const telling = pictures.filter((picture) => !isOrnament(picture, rules) || picture.remove())
             for (const picture of telling) {
               if (isSign(picture)) picture.replaceWith(picture.alt)
-              else if (isLoadable(picture, rules)) standBetweenLines(picture)
-              else {
+              else if (isLoadable(picture, rules)) {
+                putLinkBelow(picture)
+                standBetweenLines(picture)
+              } else {
                 putWords(picture)
                 tellOfPictures()
               }
@@ -60,8 +67,9 @@ function isLoadable(picture: HTMLImageElement, rules: PictureRules): boolean {
 /** Many programs draw an emoji as a picture of it. Some give its name, as in ":tada:". */
 const isSign = ({ alt }: HTMLImageElement) => /^([^\p{L}\p{N}]+|:[\w+-]+:)$/u.test(alt.trim())
 
-/** What only decorates a page, or counts the readers of a mail by a single pixel. */
+/** What only decorates a page, or counts the readers of a mail, hidden or by a single pixel. */
 function isOrnament(picture: HTMLImageElement, rules: PictureRules): boolean {
+  if (picture.closest('[style*="display:none" i], [style*="display: none" i]')) return true
   const { width, height } = picture.style
   const sides = [width, height, picture.getAttribute('width'), picture.getAttribute('height')]
   if (sides.some((side) => /^[01](px)?$/.test(side ?? ''))) return true
@@ -69,6 +77,18 @@ function isOrnament(picture: HTMLImageElement, rules: PictureRules): boolean {
   const isNameless = !picture.alt.trim() && (link ? link.textContent.trim() !== '' : picture.hasAttribute('alt'))
   // Many pages describe none of their pictures.
   return isNameless && !(isLoadable(picture, rules) && standsAlone(picture))
+}
+
+/** A note's pictures are no links. What one leads to stays as words, unless the pasted text names it, or it is the same picture again. */
+function putLinkBelow(picture: HTMLImageElement): void {
+  const link = picture.closest('a')
+  const address = link?.getAttribute('href') ?? ''
+  if (!link || !URL.canParse(address) || !isSafeUri(address)) return
+  if (link.href.split('?')[0] === picture.src.split('?')[0] || PICTURE_ENDING.test(link.pathname)) return
+  const links = [...picture.ownerDocument.querySelectorAll('a')]
+  if (links.some(({ href, textContent }) => href === link.href && textContent.trim())) return
+  picture.after(picture.alt.trim() || address)
+  if (/^[\p{L}\p{N}]/u.test(link.nextSibling?.textContent ?? '')) link.after(' ')
 }
 
 function putWords(picture: HTMLImageElement): void {

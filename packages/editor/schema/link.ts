@@ -24,8 +24,10 @@ export const link = Link.extend({
          * words are by what is as much a name as an address, such as "monday.com".
          */
         handlePaste({ state: { doc, selection, tr }, dispatch }, _event, { content }) {
-          // An address is often copied with the end of its line.
-          const pasted = content.textBetween(0, content.size, '\n', '\n').replaceAll(/^\n+|\n+$/g, '')
+          // An address is often copied with the end of its line. One below a picture does not stand for the whole.
+          const pasted = content
+            .textBetween(0, content.size, '\n', ({ type }) => (type.name === 'image' ? '\uFFFC' : '\n'))
+            .replaceAll(/^\n+|\n+$/g, '')
           if (selection.empty || !isAddress(pasted) || !options.shouldAutoLink(pasted)) return false
           const { href } = find(pasted)[0]!
           const selected = doc.textBetween(selection.from, selection.to, '\n')

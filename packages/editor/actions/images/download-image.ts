@@ -8,7 +8,8 @@ export interface DownloadOptions {
   downloadMethod?: 'auto' | 'download' | 'open'
 }
 
-const PICTURE_ENDING = /\.(jpe?g|png|gif|webp|svg|bmp|avif)$/i
+/** How the name of a picture's file ends. */
+export const PICTURE_ENDING = /\.(jpe?g|png|gif|webp|svg|bmp|avif)$/i
 const PICTURE_DATA = /^data:(image\/[\w.+-]+)/i
 
 /** Name and address come from whoever wrote the note, so the file always ends as a picture does, never as a program. */
