@@ -30,7 +30,6 @@ it('opens the browser once, however often it is asked, and says when that fails'
   main.auth.login.mockResolvedValue()
   await press(button())
   expect(screen.queryByRole('alert')).toBeNull()
-  expect(screen.getByRole('status').textContent).toContain('If none has opened')
 })
 
 it('opens its links, or says that it could not', async () => {

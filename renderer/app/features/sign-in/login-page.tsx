@@ -7,7 +7,6 @@ import { SignInScreen } from './screen/sign-in-screen.tsx'
 /** Signs in through the user's browser. It ends when the browser was asked to open; the rest comes as an event. */
 export function LoginPage() {
   const [isSigningIn, setIsSigningIn] = useState(false)
-  const [isBrowserAsked, setIsBrowserAsked] = useState(false)
   const { text: notice } = useSignInNotice()
   const isOpening = useRef(false)
 
@@ -17,11 +16,9 @@ export function LoginPage() {
     if (isOpening.current) return
     isOpening.current = true
     setIsSigningIn(true)
-    setIsBrowserAsked(false)
     showSignInNotice()
     try {
       await window.desktopBridge.auth.login()
-      setIsBrowserAsked(true)
     } catch {
       showSignInNotice(translate('desktop:signIn.openFailed', 'We could not open sign in. Please try again.'))
     }
@@ -36,12 +33,6 @@ export function LoginPage() {
   }
 
   return (
-    <SignInScreen
-      isSigningIn={isSigningIn}
-      isBrowserAsked={isBrowserAsked}
-      notice={notice}
-      onSignIn={() => void signIn()}
-      onOpenExternal={(url) => void openLink(url)}
-    />
+    <SignInScreen isSigningIn={isSigningIn} notice={notice} onSignIn={() => void signIn()} onOpenExternal={(url) => void openLink(url)} />
   )
 }

@@ -9,8 +9,6 @@ import './sign-in-screen.css'
 interface SignInScreenProps {
   /** The browser is being asked to open. */
   isSigningIn: boolean
-  /** It was asked. Not every system tells whether it has opened. */
-  isBrowserAsked: boolean
   /** What the user should know first: why they were signed out, or why a sign-in failed. */
   notice?: string | undefined
   onSignIn: () => void
@@ -18,7 +16,7 @@ interface SignInScreenProps {
 }
 
 /** What a signed-out user sees. It has its own colours and type, whatever the app's theme. */
-export function SignInScreen({ isSigningIn, isBrowserAsked, notice, onSignIn, onOpenExternal }: SignInScreenProps) {
+export function SignInScreen({ isSigningIn, notice, onSignIn, onOpenExternal }: SignInScreenProps) {
   const titleId = useId()
   const link = (text: string, address: string) => (
     <button type="button" className="sign-in-link" onClick={() => onOpenExternal(address)}>
@@ -38,9 +36,8 @@ export function SignInScreen({ isSigningIn, isBrowserAsked, notice, onSignIn, on
         <button type="button" className="sign-in-button" disabled={isSigningIn} aria-busy={isSigningIn} onClick={onSignIn}>
           Sign in via browser {isSigningIn ? <Spinner aria-hidden /> : <span aria-hidden>↗</span>}
         </button>
-        <p className={isSigningIn ? 'sr-only' : 'sign-in-next'} role="status">
+        <p className="sr-only" role="status">
           {isSigningIn && 'OPENING YOUR BROWSER…'}
-          {isBrowserAsked && !notice && 'Go on in your browser. If none has opened, choose another default browser in the system settings.'}
         </p>
         {notice && (
           <p className="sign-in-notice" role="alert">
