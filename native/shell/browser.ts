@@ -17,7 +17,6 @@ const START_TIMEOUT_MS = 30_000
 const END_TIMEOUT_MS = 3000
 /** The browser's exit code when it cannot write to its profile. */
 const PROFILE_REFUSED = 21
-const ADVICE = 'Install it again, or remove it and install another one: Chromium, Chrome or Edge.'
 
 export interface WindowRequest {
   /** A word that stands nowhere else, by which the new window is recognised. */
@@ -149,7 +148,8 @@ export class Browser {
     this.#hasFailed = false
     void ended.then((failure = 'it ended at once') => {
       if (child.exitCode === PROFILE_REFUSED && this.#running === running && this.#startInSight(request)) return
-      this.#ended(running, `The browser that it needs, ${program}, does not start. ${ADVICE} (${failure})`)
+      const advice = `If ${program} doesn't open by itself either, install it again, or another one in its place: Chromium, Chrome or Edge.`
+      this.#ended(running, `The browser could not start. ${advice} (${failure})`)
     })
     connection.browser.on('Target.attachedToTarget', (event) => this.#attached(connection, strays, event))
     connection.browser.on('Target.detachedFromTarget', ({ sessionId }) => {
