@@ -31,7 +31,7 @@ export default defineConfig({
           environment: 'happy-dom',
           // Loads the simulated page once a process, not once a file, which is most of the time that these tests take.
           pool: 'vmForks',
-          setupFiles: ['bytes-as-text', 'end-of-timers', 'moves', 'one-clock', 'streams'].map(
+          setupFiles: ['bytes-as-text', 'end-of-timers', 'moves', 'no-network', 'one-clock', 'streams'].map(
             (name) => `renderer/app/base/testing/${name}.ts`
           ),
           include: [`{renderer,extension,e2e/{page-and-recorder,typed-words}}/**/${isTest}`, `packages/{ui,editor}/**/${isTest}`]

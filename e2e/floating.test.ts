@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, it, onTestFinished } from 'vitest'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
@@ -10,6 +11,7 @@ import { accessibilityFaults } from './support/accessibility.ts'
 import { closeWindow, windowTitles } from './support/desktop.ts'
 import { addressesOf } from './support/environment-of.ts'
 import { floatingBounds, NUB, openOtherProgram, pointAt, useRealFocus, xdotool } from './support/floating-windows.ts'
+import { openHomePage } from './support/open-home-page.ts'
 import { eventually, RunningApp, userDataIn } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
 
@@ -123,6 +125,40 @@ async function recordNewNote(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'New note' }).first().click()
   await expect.poll(() => isRecording(page)).toBe(true)
 }
+
+it('leads from the nub back into the notes of the call, however late their writer types on', async () => {
+  const { app, page } = await startApp(signedInHome(backend))
+  await recordNewNote(page)
+  const note = page.locator('.ProseMirror:visible')
+  await note.waitFor()
+  xdotool('type', 'Call')
+  await expect.poll(() => note.innerText()).toBe('Call')
+  const returnByNub = async () => {
+    const program = await goToOtherProgram()
+    const nub = await app.smallPage('recording-nub')
+    await pointAt(NUB, nub.getByRole('img', { name: 'Recording live' }))
+    xdotool('click', 1)
+    await note.waitFor()
+    program.close()
+    // By now a note that was only opened is read.
+    await wait(2500)
+  }
+  await openHomePage(page)
+  await returnByNub()
+  xdotool('type', ' Dana')
+  await expect.poll(() => note.innerText()).toBe('Call Dana')
+
+  // An open search stays over the page, with what was typed there.
+  await openHomePage(page)
+  xdotool('key', 'ctrl+k')
+  const search = page.getByRole('combobox', { name: 'Search meetings' })
+  await search.waitFor()
+  xdotool('type', 'Tide')
+  await expect.poll(() => search.inputValue()).toBe('Tide')
+  await returnByNub()
+  xdotool('type', 'well')
+  await expect.poll(() => search.inputValue()).toBe('Tidewell')
+})
 
 it.each<[what: string, prepare: (page: Page) => unknown, notice: string, onPage: string]>([
   [

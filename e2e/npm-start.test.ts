@@ -57,7 +57,7 @@ it('runs the app on a private virtual display, also after a restart, is joined b
   const first = start(home)
   await first.isUp()
   const companions = descendants(first.child.pid!)
-  expect(companions.filter(({ command }) => /^(Xvfb|openbox|pulseaudio) /.test(command))).toHaveLength(3)
+  expect(companions.filter(({ command }) => /^(Xvfb|openbox|pulseaudio|pipewire-pulse)\b/.test(command))).toHaveLength(3)
 
   const [takePicture, authority] = /XAUTHORITY=(\S+) ffmpeg .*/.exec(first.output)!
   const run = (command: string) => spawnSync(command, { shell: true, cwd: home }).status
@@ -97,7 +97,7 @@ it('takes everything along when its script or npm itself is killed, and can be s
   const first = start(home)
   await first.isUp()
   const companions = descendants(first.child.pid!)
-  process.kill(companions.find(({ command }) => command.startsWith('node scripts/start.mjs'))!.pid, 'SIGKILL')
+  process.kill(companions.find(({ command }) => /^node .*scripts\/start\.mjs/.test(command))!.pid, 'SIGKILL')
   await first.exited
 
   const next = start(home)

@@ -485,6 +485,25 @@ it('opens the chat for who presses or types there, and does what was pressed', a
   await composer.fill('')
 })
 
+it('keeps room for a question in the smallest window, however large the letters', async () => {
+  const composer = page.getByRole('textbox', { name: 'Ask Kiroa' })
+  const { width, height } = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+  onTestFinished(async () => {
+    pressKeys('ctrl+0')
+    await resizeTo(width, height)
+  })
+  await resizeTo(820, 520)
+  await openMeeting(page, planMeeting(backend, 'Tidewell: in an hour', 60))
+  await button('Help prepare for this meeting').waitFor()
+  // To 175 %.
+  for (const wide of [745, 656, 547, 469]) {
+    pressKeys('ctrl+equal')
+    await page.waitForFunction((wanted) => Math.abs(innerWidth - wanted) < 3, wide)
+    const room = await composer.evaluate(({ clientWidth }) => clientWidth)
+    expect(room).toBeGreaterThan(100)
+  }
+})
+
 it('has the composer at its place from the first picture of the home page on', async () => {
   await openHomePage(page)
   await page.reload({ waitUntil: 'commit' })

@@ -1,6 +1,6 @@
-import { spawnSync } from 'node:child_process'
 import { accessSync, constants, existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { apt, choosePackages, describeChoice, install, installCommand, mayInstall, updateLists } from './apt.mjs'
 
 /**
  * @typedef {'app' | 'virtual display' | 'tests' | 'speech benchmark'} Purpose what a program is needed for
@@ -9,6 +9,7 @@ import { delimiter, join } from 'node:path'
  * @property {Purpose} neededBy
  * @property {string} use what it does here, for the person who is asked to install it
  * @property {string} debianPackage
+ * @property {string} [ubuntuPackage] what brings it where there is no such package
  * @property {string[]} anyOf names or paths, one of which has to be there
  */
 
@@ -23,11 +24,18 @@ const otherBrowsers = [
 
 /** @type {SystemProgram[]} */
 const programs = [
-  { neededBy: 'app', use: 'shows the windows', debianPackage: 'chromium', anyOf: ['chromium', ...otherBrowsers] },
+  {
+    neededBy: 'app',
+    use: 'shows the windows, as Chrome and Edge can',
+    debianPackage: 'chromium',
+    ubuntuPackage: 'chromium-browser',
+    anyOf: ['chromium', ...otherBrowsers]
+  },
   {
     neededBy: 'app',
     use: 'lets it start where users have no namespaces of their own',
     debianPackage: 'chromium-sandbox',
+    ubuntuPackage: 'chromium-browser',
     anyOf: ['/usr/lib/chromium/chrome-sandbox', '/snap/bin/chromium', ...otherBrowsers]
   },
   { neededBy: 'app', use: 'captures windows and writes the videos', debianPackage: 'ffmpeg', anyOf: ['ffmpeg'] },
@@ -49,16 +57,32 @@ const programs = [
     debianPackage: 'fonts-noto-color-emoji',
     anyOf: ['truetype/noto', 'noto', 'google-noto-color-emoji-fonts'].map((folder) => `/usr/share/fonts/${folder}/NotoColorEmoji.ttf`)
   },
+  {
+    neededBy: 'virtual display',
+    use: 'is the bus on which sound servers and tray icons are found',
+    debianPackage: 'dbus-daemon',
+    ubuntuPackage: 'dbus',
+    anyOf: ['dbus-daemon']
+  },
+  // Whoever has a sound server keeps it, since another one would take its place. Only where there is none, the tests bring both.
+  {
+    neededBy: 'virtual display',
+    use: 'is a sound card where there is none',
+    debianPackage: 'pulseaudio',
+    anyOf: ['pulseaudio', 'pipewire-pulse']
+  },
+  {
+    neededBy: 'tests',
+    use: 'is the other sound server of Linux',
+    debianPackage: 'pipewire-pulse',
+    anyOf: ['pulseaudio', 'pipewire-pulse']
+  },
+  { neededBy: 'tests', use: 'connects its programs and devices', debianPackage: 'wireplumber', anyOf: ['pulseaudio', 'wireplumber'] },
   { neededBy: 'tests', use: 'finds and closes windows', debianPackage: 'wmctrl', anyOf: ['wmctrl'] },
   { neededBy: 'tests', use: 'says where a window is', debianPackage: 'x11-utils', anyOf: ['xwininfo'] },
   { neededBy: 'tests', use: 'adds and removes monitors', debianPackage: 'x11-xserver-utils', anyOf: ['xrandr'] },
-  { neededBy: 'tests', use: 'is the bus on which a tray icon is offered', debianPackage: 'dbus-daemon', anyOf: ['dbus-daemon'] },
   { neededBy: 'tests', use: 'presses keys', debianPackage: 'xdotool', anyOf: ['xdotool'] },
   { neededBy: 'tests', use: 'lists processes', debianPackage: 'procps', anyOf: ['ps'] },
-  { neededBy: 'virtual display', use: 'is a sound card where there is none', debianPackage: 'pulseaudio', anyOf: ['pulseaudio'] },
-  { neededBy: 'tests', use: 'is the other sound server of Linux', debianPackage: 'pipewire', anyOf: ['pipewire'] },
-  { neededBy: 'tests', use: 'lets it play and record as PulseAudio does', debianPackage: 'pipewire-pulse', anyOf: ['pipewire-pulse'] },
-  { neededBy: 'tests', use: 'connects its programs and devices', debianPackage: 'wireplumber', anyOf: ['wireplumber'] },
   { neededBy: 'tests', use: 'is a Wayland desktop without a screen', debianPackage: 'mutter', anyOf: ['mutter'] },
   { neededBy: 'tests', use: 'shows programs for X11 there', debianPackage: 'xwayland', anyOf: ['Xwayland'] },
   { neededBy: 'tests', use: 'lets programs film it', debianPackage: 'xdg-desktop-portal', anyOf: ['/usr/libexec/xdg-desktop-portal'] },
@@ -77,8 +101,8 @@ const programs = [
 ]
 
 /**
- * Installs the missing system programs where that needs no question, and names the ones that are still missing after it.
- * Only Linux is looked after: elsewhere programs don't stand on the PATH, and the app itself says what it misses.
+ * Installs the missing system programs where that needs no question and takes nothing away, and names the ones that are still missing after
+ * it. Only Linux is looked after: elsewhere programs don't stand on the PATH, and the app itself says what it misses.
  * @param {Purpose[]} purposes
  * @returns {string | undefined} what to tell the person, or nothing if all is there
  */
@@ -86,19 +110,26 @@ export function installSystemPrograms(purposes) {
   if (process.platform !== 'linux') return
   let missing = missingPrograms(purposes, isThere)
   if (missing.length === 0) return
+  if (!isThere('apt-get')) {
+    const packages = missing.map(({ debianPackage: name, use }) => ({ name, use }))
+    return describeChoice({ packages }, "Install them with your system's package manager; these are their names in Debian.")
+  }
 
-  const isDebianLike = isThere('apt-get')
-  const isRoot = process.getuid?.() === 0
-  if (isDebianLike && (isRoot || spawnSync('sudo', ['-n', 'true'], { stdio: 'ignore' }).status === 0)) {
-    console.log(`Installing ${missing.map((program) => program.debianPackage).join(', ')} …`)
-    // An update that fails is no reason to stop: the package lists may be fresh enough.
-    runQuietly(aptGet('update', { isRoot }))
-    const failure = runQuietly(installCommand(missing, { isRoot }))
-    if (failure) console.error(failure)
+  const isAllowed = mayInstall()
+  if (isAllowed) {
+    console.log('Looking for the system programs that are missing …')
+    updateLists()
+  }
+  let choice = choosePackages(missing, apt)
+  let advice = `Install them with:\n  ${installCommand(choice.packages)}`
+  if (isAllowed && choice.packages.length > 0) {
+    console.log(`Installing ${choice.packages.map(({ name }) => name).join(', ')} …`)
+    advice = `apt-get could not install them:\n${install(choice.packages)}`
     missing = missingPrograms(purposes, isThere)
     if (missing.length === 0) return
+    choice = choosePackages(missing, apt)
   }
-  return describeMissing(missing, isDebianLike ? installCommand(missing, { isRoot }) : undefined)
+  return describeChoice(choice, advice)
 }
 
 /**
@@ -107,50 +138,6 @@ export function installSystemPrograms(purposes) {
  */
 export function missingPrograms(purposes, isThere) {
   return programs.filter(({ neededBy, anyOf }) => purposes.includes(neededBy) && !anyOf.some(isThere))
-}
-
-/**
- * @param {SystemProgram[]} missing
- * @param {{ isRoot: boolean }} user
- */
-export function installCommand(missing, user) {
-  return aptGet(`install --yes --no-install-recommends ${missing.map((program) => program.debianPackage).join(' ')}`, user)
-}
-
-/**
- * @param {SystemProgram[]} missing
- * @param {string | undefined} command installs them, where this system's package manager is known
- */
-export function describeMissing(missing, command) {
-  const width = Math.max(...missing.map((program) => program.debianPackage.length))
-  const list = missing.map((program) => `  ${program.debianPackage.padEnd(width)}  ${program.use}`)
-  const advice = command
-    ? `Install them with:\n  ${command}`
-    : "Install them with your system's package manager; these are their names in Debian."
-  return ['These programs are missing:', ...list, advice].join('\n')
-}
-
-/**
- * @param {string} task
- * @param {{ isRoot: boolean }} user
- */
-function aptGet(task, { isRoot }) {
-  return `${isRoot ? '' : 'sudo '}apt-get ${task}`
-}
-
-/**
- * Runs a command without a word, and answers with all it said if it fails.
- * @param {string} command
- */
-function runQuietly(command) {
-  const { status, stdout, stderr } = spawnSync(command, {
-    shell: true,
-    encoding: 'utf8',
-    stdio: ['ignore', 'pipe', 'pipe'],
-    maxBuffer: Infinity,
-    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-  })
-  return status === 0 ? undefined : `${stdout}${stderr}`
 }
 
 /** @param {string} program a name to be found on the PATH, or a whole path */

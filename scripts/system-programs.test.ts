@@ -1,36 +1,82 @@
-import { describe, expect, it } from 'vitest'
-import { describeMissing, installCommand, missingPrograms } from './system-programs.mjs'
+import { mkdtempSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { delimiter, join } from 'node:path'
+import { afterEach, expect, it, vi } from 'vitest'
+import { apt, choosePackages, describeChoice, install } from './apt.mjs'
+import { isThere, missingPrograms } from './system-programs.mjs'
 
-const packagesMissing = (purposes: Parameters<typeof missingPrograms>[0], installed: string[]) =>
-  missingPrograms(purposes, (program) => installed.includes(program)).map((program) => program.debianPackage)
+afterEach(() => vi.unstubAllEnvs())
 
-describe('the system programs', () => {
-  it('are asked for only where they are needed, and any browser will do', () => {
-    const forTheApp = ['google-chrome', 'ffmpeg', 'parec', 'zenity', 'pocketsphinx_batch', '/usr/share/pocketsphinx/model/en-us']
-    expect(packagesMissing(['app'], forTheApp)).toEqual(['xdg-utils'])
-    expect(packagesMissing(['app', 'virtual display'], [...forTheApp, 'xdg-open'])).toEqual([
-      'xvfb',
-      'openbox',
-      'fonts-noto-color-emoji',
-      'pulseaudio'
-    ])
+type Purposes = Parameters<typeof missingPrograms>[0]
+
+/** A system that has these programs. Its apt lacks some packages, and would remove others for some. */
+function choose(purposes: Purposes, { installed = [], lacks = [], removes = {} }: Partial<System> = {}) {
+  const missing = missingPrograms(purposes, (program) => installed.includes(program))
+  return choosePackages(missing, {
+    available: (names) => names.filter((name) => !lacks.includes(name)),
+    obstacle: (packages) => packages.map(({ name }) => removes[name]).find(Boolean)
   })
+}
 
-  it("include the sandbox of Debian's Chromium, which comes apart from it", () => {
-    expect(packagesMissing(['app'], ['chromium'])).toContain('chromium-sandbox')
-  })
+interface System {
+  installed: string[]
+  lacks: string[]
+  removes: Record<string, string>
+}
 
-  it('are named with their use and the command that installs them', () => {
-    const missing = missingPrograms(['virtual display'], (program) => program.endsWith('.ttf'))
-    expect(describeMissing(missing, installCommand(missing, { isRoot: false }))).toBe(
-      [
-        'These programs are missing:',
-        '  xvfb        is a display without a screen',
-        '  openbox     manages the windows on it',
-        '  pulseaudio  is a sound card where there is none',
-        'Install them with:',
-        '  sudo apt-get install --yes --no-install-recommends xvfb openbox pulseaudio'
-      ].join('\n')
-    )
-  })
+const others = [
+  ...['ffmpeg', 'parec', 'zenity', 'xdg-open', 'pocketsphinx_batch', '/usr/share/pocketsphinx/model/en-us'],
+  ...['Xvfb', 'openbox', '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf', 'dbus-daemon'],
+  ...['wmctrl', 'xwininfo', 'xrandr', 'xdotool', 'ps', 'flite', 'sox']
+]
+const debian = ['chromium', '/usr/lib/chromium/chrome-sandbox', ...others]
+
+it.each<[string, string[], Purposes, Partial<System>, string[]?]>([
+  ['a browser with its sandbox', ['chromium', 'chromium-sandbox'], ['app'], { installed: others }],
+  ['the sandbox that the browser came without', ['chromium-sandbox'], ['app'], { installed: ['chromium', ...others] }],
+  ['nothing beside another browser', [], ['app'], { installed: ['google-chrome', ...others] }],
+  [
+    'packages by the names that Ubuntu has for them',
+    ['chromium-browser', 'dbus'],
+    ['app', 'virtual display'],
+    {
+      installed: ['pulseaudio', ...others.filter((name) => name !== 'dbus-daemon')],
+      lacks: ['chromium', 'chromium-sandbox', 'dbus-daemon']
+    }
+  ],
+  ['nothing beside a browser that is a snap', [], ['app'], { installed: ['chromium', '/snap/bin/chromium', ...others] }],
+  ['what there is', ['chromium', 'chromium-sandbox'], ['app'], { installed: others.slice(1), lacks: ['ffmpeg'] }, ['ffmpeg']],
+  ['a sound server where there is none', ['pulseaudio'], ['virtual display'], { installed: debian }],
+  ['both for the tests', ['pulseaudio', 'pipewire-pulse', 'wireplumber'], ['virtual display', 'tests'], { installed: debian }],
+  ['none in the place of PipeWire', [], ['virtual display', 'tests'], { installed: [...debian, 'pipewire-pulse', 'wireplumber'] }],
+  ['none in the place of PulseAudio', [], ['virtual display', 'tests'], { installed: [...debian, 'pulseaudio'] }],
+  [
+    'only what takes nothing away',
+    ['xvfb', 'openbox'],
+    ['virtual display'],
+    { installed: debian.filter((name) => !['Xvfb', 'openbox'].includes(name)), removes: { pulseaudio: 'would remove your-sound' } },
+    ['pulseaudio']
+  ]
+])('installs %s', (_what, packages, purposes, system, left = []) => {
+  const choice = choose(purposes, system)
+  expect([choice.packages, [...choice.unknown, ...choice.unfit]].map((list) => list.map(({ name }) => name))).toEqual([packages, left])
+})
+
+it('names what is left to the person, and why', () => {
+  const choice = choose(['virtual display'], { installed: debian, removes: { pulseaudio: 'would remove your-sound' } })
+  expect(describeChoice(choice, '')).toContain('  pulseaudio  is a sound card where there is none, but would remove your-sound\n')
+})
+
+it.runIf(isThere('apt-cache'))('finds packages whatever language the user reads', () => {
+  vi.stubEnv('LANGUAGE', 'de')
+  expect(apt.available(['bash', 'no-such-package'])).toEqual(['bash'])
+})
+
+it('waits while the system installs something else', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'busy-apt-'))
+  const busyOnce = `mkdir ${folder}/asked && echo 'E: Could not get lock' || echo "Did $*"`
+  for (const [name, script] of Object.entries({ sudo: '"$@"', 'apt-get': busyOnce }))
+    writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
+  vi.stubEnv('PATH', folder + delimiter + process.env.PATH)
+  expect(install([{ name: 'sox', use: '' }])).toMatch(/^Did install .*sox$/m)
 })

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { promisify } from 'node:util'
+import { isThere } from './system-programs.mjs'
 import { tethered } from './tethered.mjs'
 
 const START_LIMIT_MS = 30_000
@@ -33,18 +34,24 @@ const devices = [
 
 /** @typedef {'pulseaudio' | 'pipewire'} SoundServerKind PipeWire also speaks the protocol of PulseAudio */
 
+/** @type {Record<SoundServerKind, string[]>} */
+const programsOf = { pulseaudio: ['pulseaudio'], pipewire: ['pipewire-pulse', 'wireplumber'] }
+
+/** The kinds that are installed here. */
+export const soundServers = /** @type {SoundServerKind[]} */ (['pulseaudio', 'pipewire']).filter((kind) => programsOf[kind].every(isThere))
+
 /** Whether programs can play and record here. */
 export function hasSoundServer() {
   return spawnSync('pactl', ['info'], { stdio: 'ignore', timeout: 5000 }).status === 0
 }
 
 /**
- * Starts a sound server with virtual speakers, headphones and microphone. KIROA_SOUND_SERVER says which kind, where the caller
- * doesn't.
+ * Starts a sound server with virtual speakers, headphones and microphone: one that is installed. Where both are, it is PulseAudio, unless the
+ * caller or KIROA_SOUND_SERVER says otherwise.
  * @param {SoundServerKind} [kind]
  * @returns {Promise<VirtualSoundServer>}
  */
-export async function startVirtualSound(kind = process.env.KIROA_SOUND_SERVER === 'pipewire' ? 'pipewire' : 'pulseaudio') {
+export async function startVirtualSound(kind = process.env.KIROA_SOUND_SERVER === 'pipewire' ? 'pipewire' : soundServers[0]) {
   const folder = await mkdtemp(join(tmpdir(), 'kiroa-sound-'))
   /** @type {ReturnType<typeof startProgram>[]} */
   const programs = []

@@ -16,7 +16,7 @@ vi.hoisted(() => {
 
 let sound: VirtualSound
 
-provideSound((started) => (sound = started), 'pulseaudio')
+provideSound((started) => (sound = started))
 beforeAll(() => app.setPath('userData', mkdtempSync(join(tmpdir(), 'mac-recording-'))))
 
 it('hears the others as soon as the user permits it in the call and plugs headphones in', async () => {

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { soundServers } from '../../scripts/virtual-sound.mjs'
 import { startAudioHelper } from './audio-helper.ts'
 import { captureApps, outputTypeFor } from './linux-sound.ts'
 import { eventually } from './test-support/eventually.ts'
@@ -31,7 +32,7 @@ async function appsAtMicrophone(): Promise<string[]> {
   return (await captureApps()).toSorted()
 }
 
-describe.each(['pulseaudio', 'pipewire'] as const)('on %s', (server) => {
+describe.each(soundServers)('on %s', (server) => {
   provideSound((started) => (sound = started), server)
 
   describe('capturing', () => {

@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { setTimeout as delay } from 'node:timers/promises'
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
+import { soundServers } from '../../scripts/virtual-sound.mjs'
 import { recordMicrophone, type MicrophoneRecording } from './microphone.ts'
 import { recordDevice } from './sound-server.ts'
 import { eventually } from './test-support/eventually.ts'
@@ -9,7 +10,7 @@ import { replaceProgram } from './test-support/replace-program.ts'
 import { provideSound } from './test-support/provide-sound.ts'
 import type { SoundPlace, VirtualSound } from './test-support/virtual-sound.ts'
 
-describe.each(['pulseaudio', 'pipewire'] as const)('a real recorder on %s', (server) => {
+describe.each(soundServers)('a real recorder on %s', (server) => {
   let sound: VirtualSound
   let chunks: Buffer[]
 

@@ -3,6 +3,7 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
+import { soundServers } from '../../scripts/virtual-sound.mjs'
 import { readSoundSystem, watchMicrophone } from './sound-system.ts'
 import { eventually } from './test-support/eventually.ts'
 import { replaceProgram } from './test-support/replace-program.ts'
@@ -10,7 +11,7 @@ import { VirtualSound } from './test-support/virtual-sound.ts'
 
 afterEach(() => vi.unstubAllEnvs())
 
-it.each(['pulseaudio', 'pipewire'] as const)('knows a microphone from what stands in for it, on %s', async (server) => {
+it.each(soundServers)('knows a microphone from what stands in for it, on %s', async (server) => {
   const sound = await VirtualSound.start(server)
   for (const [name, value] of Object.entries(sound.environment)) vi.stubEnv(name, value)
   const expectMicrophone = (hasMicrophone: boolean) =>

@@ -18,8 +18,7 @@ let sound: VirtualSound
 let engine: AudioCaptureEngine
 let chunks: Buffer[]
 
-// The stand-ins for what macOS has are made for this server.
-provideSound((started) => (sound = started), 'pulseaudio')
+provideSound((started) => (sound = started))
 beforeAll(() => app.setPath('userData', mkdtempSync(join(tmpdir(), 'mac-capture-'))))
 beforeEach(() => {
   engine = new AudioCaptureEngine(() => 'dedicated-and-legacy-granted')

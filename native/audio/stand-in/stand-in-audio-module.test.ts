@@ -2,6 +2,7 @@ import { mkdtemp, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
+import { soundServers } from '../../../scripts/virtual-sound.mjs'
 import { eventually } from '../test-support/eventually.ts'
 import { loudness } from '../test-support/loudness.ts'
 import { provideSound } from '../test-support/provide-sound.ts'
@@ -107,7 +108,7 @@ it('hears the far side in the headphones, too, when they are plugged in on the w
   })
 })
 
-it.each(['pulseaudio', 'pipewire'] as const)('takes the echo of the speakers out of the microphone on %s', async (server) => {
+it.each(soundServers)('takes the echo of the speakers out of the microphone on %s', async (server) => {
   const own = await VirtualSound.start(server)
   Object.assign(process.env, own.environment)
   onTestFinished(async () => {

@@ -54,9 +54,10 @@ export class VirtualSound {
     return file
   }
 
-  /** Whether any program records. The virtual microphone is listed too, under another driver. */
+  /** Whether any program records. The virtual microphone is listed too, but as nobody's. */
   async isRecorded(): Promise<boolean> {
-    return (await this.#run('pactl', 'list', 'short', 'source-outputs')).stdout.includes('protocol-native')
+    const isOfProgram = /^\d+\t\d+\t\d/m
+    return isOfProgram.test((await this.#run('pactl', 'list', 'short', 'source-outputs')).stdout)
   }
 
   /** Makes another output the default one, as when headphones are plugged in or out. */
@@ -104,6 +105,7 @@ export class VirtualSound {
   }
 
   #run(program: string, ...args: string[]): Promise<{ stdout: string }> {
-    return run(program, args, { env: { ...process.env, ...this.environment } })
+    // Otherwise they read only the letters of ASCII in a name where the system has no language, as in a container.
+    return run(program, args, { env: { ...process.env, ...this.environment, LC_ALL: 'C.UTF-8' } })
   }
 }

@@ -87,7 +87,7 @@ export const ChatInput = memo(function ChatInput({
     <div
       onClick={focusField}
       className={cn(
-        'grid cursor-text grid-cols-[minmax(0,1fr)_auto] items-center gap-x-2 py-2.25 pr-2.25 pl-4 transition-[height] duration-200 [interpolate-size:allow-keywords]',
+        '@container grid cursor-text grid-cols-[minmax(0,1fr)_auto] items-center gap-x-2 py-2.25 pr-2.25 pl-4 transition-[height] duration-200 [interpolate-size:allow-keywords]',
         CHAT_COMPOSER_SURFACE_CLASS,
         DOCK_CONTROL_RADIUS_CLASS,
         appearance === 'standalone' && 'shadow-md',
@@ -109,7 +109,8 @@ export const ChatInput = memo(function ChatInput({
       />
       <div className="col-start-2 flex">
         {shortcut && isEmpty && !isStreaming ? (
-          <Button variant="outline" size="sm" onClick={pressed(shortcut.onClick)} className="rounded-full">
+          // In a small window it leaves the room to the question.
+          <Button variant="outline" size="sm" onClick={pressed(shortcut.onClick)} className="rounded-full @max-xs:hidden">
             <shortcut.icon aria-hidden />
             {shortcut.label}
           </Button>

@@ -4,6 +4,8 @@ import { useCurrentUser } from '../../../base/session/session-provider.tsx'
 import { useActiveLocalSession } from '../../meeting-records/use-active-local-session.ts'
 import { captureRecordingTelemetryHandle } from '../../recording/analytics/recording-events.ts'
 import { finalizeForSummary } from '../../recording/ending/finalize-for-summary.ts'
+import { isWaitingToRecord } from '../../recording/state/native-capture.ts'
+import { hasUnsavedSpeech } from '../../recording/state/recording-work-store.ts'
 import { isSummaryGenerationRequested, useSummaryGenerationStore } from '../../recording/summaries/summary-generation-store.ts'
 import { tellFailure } from '../../recording/tell-failure.ts'
 
@@ -31,7 +33,11 @@ export function useEndAndSummarize({ meetingId, meeting, onStart, onSettled, onQ
       onStart?.()
       // A colleague who is still recording needs their session to save what is said.
       const activeSessionId = session?.user_id === userId ? session.session_id : null
-      await finalizeForSummary({ meetingId, meeting, activeSessionId, onQuickIntelStored, captureTelemetryHandle }, requestedAt)
+      const finalization = { meetingId, meeting, activeSessionId, onQuickIntelStored, captureTelemetryHandle }
+      const isComing = await finalizeForSummary(finalization, requestedAt)
+      // The transcript may still be on its way: from here, of which another notice tells, or at the backend.
+      const isAwaited = hasUnsavedSpeech(meetingId) || isWaitingToRecord(meetingId) || meeting?.meeting_status === 'analyzing'
+      if (!isComing && !isAwaited) tellNothingToSummarize()
     } catch (error) {
       console.error('[EndAndSummarize] Failed to ask for the summary:', error)
       tellFailure(translate('desktop:recording.notesFailed', 'Failed to generate notes'))
@@ -41,4 +47,12 @@ export function useEndAndSummarize({ meetingId, meeting, onStart, onSettled, onQ
   }
 
   return { endAndSummarize, isPending }
+}
+
+function tellNothingToSummarize(): void {
+  tellFailure(
+    translate('desktop:recording.nothingToSummarize.title', 'Nothing to summarize'),
+    undefined,
+    translate('desktop:recording.nothingToSummarize.description', 'A summary is made from the transcript, and this meeting has none yet.')
+  )
 }

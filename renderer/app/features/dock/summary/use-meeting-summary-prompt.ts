@@ -4,7 +4,7 @@ import { noteIdOf } from '../../meeting-records/meeting-relationship-fields.ts'
 import { getMeetingSummaryUpdatedAt, hasGeneratedMeetingSummary } from '../../meeting-records/summary-view.ts'
 import { useMeetingTranscript } from '../../meeting-records/use-meeting-transcript.ts'
 import { useMeeting } from '../../meeting-records/use-meeting.ts'
-import { useRecordingWorkStore } from '../../recording/state/recording-work-store.ts'
+import { hasUnsavedSpeech, useRecordingWorkStore } from '../../recording/state/recording-work-store.ts'
 import { isSummaryStale, useStaleSummaryStore } from '../../recording/summaries/stale-summary-store.ts'
 import { resolveMeetingSummaryPrompt } from '../../recording/summaries/summary-progress.ts'
 import { useEndAndSummarize } from './use-end-and-summarize.ts'
@@ -25,9 +25,7 @@ export function useMeetingSummaryPrompt({ meetingId, isCaptureLive }: PromptedMe
   })
   const isStale = useStaleSummaryStore((marks) => isSummaryStale(marks, meetingId, getMeetingSummaryUpdatedAt(views.data)))
   // Notes that are written before it is saved would be out of date at once.
-  const isSpeechWaiting = useRecordingWorkStore(({ unsavedFinals }) =>
-    [...unsavedFinals.values()].some(({ final }) => final.origin.meetingId === meetingId)
-  )
+  const isSpeechWaiting = useRecordingWorkStore((work) => hasUnsavedSpeech(meetingId, work))
   const { endAndSummarize, isPending } = useEndAndSummarize({ meetingId, meeting })
 
   const kind = resolveMeetingSummaryPrompt({

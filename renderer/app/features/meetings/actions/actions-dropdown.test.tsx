@@ -5,7 +5,9 @@ import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { ApiFetchResponse } from '#packages/openapi-client/operations/index.ts'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { fakeReplies, renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
+import { wait } from '../../../base/time/wait.ts'
 import { useRecordingStore } from '../../recording/state/recording-store.ts'
+import { changeUnsavedFinals, type RecordedFinal } from '../../recording/state/recording-work-store.ts'
 import { ActionsDropdown } from './actions-dropdown.tsx'
 
 const router = vi.hoisted(() => ({ state: { location: { pathname: '/meetings/a' } }, navigate: vi.fn() }))
@@ -41,6 +43,32 @@ it('offers what fits the meeting and the user', async () => {
   act(() => useRecordingStore.setState({ meetingId: 'a', status: 'synced' }))
   expect(offered()).toEqual(['Regenerate summary (off)', 'Copy summary (off)', 'Open in browser', 'Delete meeting'])
 })
+
+it.each([
+  ['says why a recording without speech gets no summary', {}, () => {}, 1],
+  ['does not call a recording empty that is still being transcribed', { meeting_status: 'analyzing' }, () => {}, 0],
+  ['does not call a recording empty whose words are not saved yet', {}, () => leaveUnsaved('a'), 0]
+])('%s', async (_, fields, onRead, notices) => {
+  const replies = {
+    ...noSession,
+    _process_meeting_completion: () => answer(200, { success: true }),
+    '/transcripts': () => {
+      onRead()
+      return answer(200, { transcript_sentences: [] })
+    }
+  }
+  fakeReplies(replies, { noteDraft: { listUnsent: async () => [] } })
+  renderSignedIn(menu('a', { meeting: { id: 'a', is_recorded: true, ...fields } }))
+  await choose('Generate summary')
+  await waitFor(() => expect(screen.getByRole<HTMLButtonElement>('button', { name: 'More meeting actions' }).disabled).toBe(false))
+  await wait(50)
+  await waitFor(() => expect(screen.queryAllByText('Nothing to summarize')).toHaveLength(notices))
+})
+
+function leaveUnsaved(meetingId: string): void {
+  changeUnsavedFinals((unsaved) => unsaved.set('said', { final: { origin: { meetingId } } as RecordedFinal }))
+  onTestFinished(() => changeUnsavedFinals((unsaved) => unsaved.clear()))
+}
 
 it('never asks about one meeting over the next, nor leaves the next when the first is deleted', async () => {
   let finish!: (response: ApiFetchResponse) => void

@@ -171,24 +171,44 @@ it('does not wait for the live insights of a meeting that is to come', async () 
   expect(tabs.map(({ textContent }) => textContent)).toEqual(['Notes', 'Meeting prep'])
 })
 
-it('brings the preparation back after Stop only once the meeting is known to go on', async () => {
-  vi.spyOn(liveInsights, 'useMeetingAssist').mockReturnValue({ status: 'ready' } as ReturnType<typeof liveInsights.useMeetingAssist>)
+/** Stops a recording while the backend still holds it open, and answers with how to read the tabs. */
+async function stopRecording(): Promise<() => Promise<(string | null)[]>> {
   meeting = { starts_at: PAST.starts_at, active_local_meeting_session_id: 's' }
   const recording = useRecordingStore.getState()
   recording.setRecordingStarted('w', Date.now(), 'a', 'calendar_event')
   open('a')
-  const switcher = await screen.findByRole('group', { name: 'Meeting content' })
-  const tabs = () =>
-    within(switcher)
+  const tabs = async () => {
+    const switcher = await screen.findByRole('group', { name: 'Meeting content' })
+    return within(switcher)
       .getAllByRole('button')
       .map(({ textContent }) => textContent)
-  expect(tabs()).toEqual(['Notes', 'Live insights'])
+  }
+  expect(await tabs()).toEqual(['Notes', 'Live insights'])
   act(() => void recording.setRecordingEnded())
   await refetchAll()
-  expect(tabs()).toEqual(['Notes', 'Live insights'])
+  return tabs
+}
+
+type Assist = ReturnType<typeof liveInsights.useMeetingAssist>
+
+it('changes the tabs once after Stop, when the backend has ended the recording', async () => {
+  const assist = vi.spyOn(liveInsights, 'useMeetingAssist').mockReturnValue({ status: 'ready', view: { isLive: true } } as Assist)
+  const tabs = await stopRecording()
+  expect(await tabs()).toEqual(['Notes', 'Live insights'])
+  // The live insights hear of the end on a way of their own.
   meeting = { starts_at: PAST.starts_at }
   await refetchAll()
-  await waitFor(() => expect(tabs()).toEqual(['Notes', 'Live insights', 'Meeting prep']))
+  expect(await tabs()).toEqual(['Notes', 'Live insights'])
+  assist.mockReturnValue(null)
+  await refetchAll()
+  await waitFor(async () => expect(await tabs()).toEqual(['Notes', 'Meeting prep']))
+})
+
+it('keeps the preparation from nobody when the recording goes on after Stop, as a colleague’s does', async () => {
+  vi.spyOn(liveInsights, 'useMeetingAssist').mockReturnValue({ status: 'ready', view: { isLive: true } } as Assist)
+  vi.spyOn(patience, 'useHasLasted').mockImplementation((condition) => condition)
+  const tabs = await stopRecording()
+  expect(await tabs()).toEqual(['Notes', 'Live insights', 'Meeting prep'])
 })
 
 it('shows a new note’s summary coming also beside live insights', async () => {

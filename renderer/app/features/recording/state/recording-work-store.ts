@@ -34,6 +34,11 @@ export function useIsBeingStopped(meetingId: string): boolean {
   return useRecordingWorkStore((work) => isBeingStopped(meetingId, work))
 }
 
+/** Whether something that was said in this meeting is still to be saved. */
+export function hasUnsavedSpeech(meetingId: string, { unsavedFinals } = useRecordingWorkStore.getState()): boolean {
+  return [...unsavedFinals.values()].some(({ final }) => final.origin.meetingId === meetingId)
+}
+
 /** Whether this page has had a final already and could not save it yet. */
 export function isUnsaved({ receipt }: SpeechOrigin): boolean {
   return useRecordingWorkStore.getState().unsavedFinals.has(windowKeyOf(receipt))

@@ -15,7 +15,8 @@ import { useWayToNotes } from '../use-way-to-notes.ts'
 import { useWriting } from '../use-writing.ts'
 import type { MeetingContent } from './use-meeting-content.ts'
 
-const ENDING_PATIENCE_MS = 3000
+/** A slow backend takes less to end a recording. */
+const ENDING_PATIENCE_MS = 10_000
 
 /** The tab that a meeting shows. Every choice is remembered, and what is remembered is preferred, so the choice needs no state here. */
 export function useTabChoice(meeting: Meeting, content: MeetingContent, requestedTab: MeetingTab | undefined) {
@@ -31,7 +32,12 @@ export function useTabChoice(meeting: Meeting, content: MeetingContent, requeste
   const isCapturing = isRecording || isStarting
   const knownAssist = useMeetingAssist(meetingId)
   const assist = knownAssist ?? null
-  const isEnding = useIsEnding(meeting, isRecording)
+  // After Stop the backend has yet to end the recording, and mostly the meeting or its live insights with it. The tabs change only then,
+  // unless it goes on: a stop on the nub leaves it open, and a colleague may still record.
+  const hasRecorded = useLastKnown(isRecording) && !isRecording
+  const isOpen = Boolean(hasRecorded && (meeting.active_local_meeting_session_id || assist?.view?.isLive))
+  const isLeftOpen = useHasLasted(isOpen, ENDING_PATIENCE_MS)
+  const isEnding = isOpen && !isLeftOpen
   const tabsAfterwards = isEnding ? tabs.filter(({ key }) => key !== 'meeting-prep') : tabs
   const recordingContent = useRecordingContentTab(meetingId, isCapturing ? [] : tabsAfterwards, {
     defaultTab: isCapturing ? 'notes' : selectedTab,
@@ -70,15 +76,4 @@ export function useTabChoice(meeting: Meeting, content: MeetingContent, requeste
     /** Live insights don't wait for the rest in the middle of a call. */
     isPending: isPending && !writing.isWriting && !(assist && isCapturing)
   }
-}
-
-/**
- * After Stop the backend has yet to end the session, and mostly the meeting with it: the tab of the preparation would come only to go.
- * A stop on the nub leaves the session open.
- */
-function useIsEnding(meeting: Meeting, isRecording: boolean): boolean {
-  const hasRecorded = useLastKnown(isRecording) && !isRecording
-  const isSessionOpen = Boolean(hasRecorded && meeting.active_local_meeting_session_id)
-  const isLeftOpen = useHasLasted(isSessionOpen, ENDING_PATIENCE_MS)
-  return isSessionOpen && !isLeftOpen
 }
