@@ -1,4 +1,4 @@
-import { once } from 'node:events'
+import { on } from 'node:events'
 import { Message, Variant, type MessageBus } from '@jellybrick/dbus-next'
 
 const NAME = 'org.freedesktop.impl.portal.desktop.test'
@@ -94,14 +94,13 @@ export class ScreenCastPortal {
         body: [match]
       })
     )
-    const added = (async () => {
-      for (;;) {
-        const [message] = (await once(this.#bus as never, 'message')) as [Message]
-        if (message.path === stream && message.member === 'PipeWireStreamAdded') return message.body[0] as number
-      }
-    })()
+    // Also hears of the film when that comes together with the answer.
+    const messages = on(this.#bus as never, 'message') as AsyncIterableIterator<[Message]>
     await this.#ask(film, `${DESKTOP}.Session`, 'Start', '')
-    return await added
+    for await (const [message] of messages) {
+      if (message.path === stream && message.member === 'PipeWireStreamAdded') return message.body[0] as number
+    }
+    throw new Error('The desktop has ended')
   }
 
   async #stop(session: string): Promise<void> {

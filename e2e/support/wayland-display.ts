@@ -38,7 +38,7 @@ const firstProgram = [
   'echo "$DISPLAY $XAUTHORITY $WAYLAND_DISPLAY"',
   'exec setpriv --pdeathsig TERM sleep infinity'
 ].join(' && ')
-const startDesktop = ['--headless', '--wayland', '--virtual-monitor', `${SCREEN.width}x${SCREEN.height}`, '--', 'sh', '-c', firstProgram]
+const startDesktop = ['--headless', '--virtual-monitor', `${SCREEN.width}x${SCREEN.height}`, '--', 'sh', '-c', firstProgram]
 const desktop = startAnnounced('mutter', startDesktop, desktopEnvironment)
 const [DISPLAY, XAUTHORITY, WAYLAND_DISPLAY] = (await desktop.firstLine).split(' ')
 Object.assign(process.env, environment, { DISPLAY, XAUTHORITY, WAYLAND_DISPLAY })
