@@ -18,27 +18,24 @@ it('films what the desktop’s user shares, in step with the sound, until they s
   const start = picker.getByRole('button', { name: 'Start recording', disabled: false })
   // A click of the testing library would bring the app before the other window.
   const press = () => start.evaluate((button: HTMLElement) => button.click())
-  const chooseScreen = async () => {
-    await picker.getByRole('button', { name: 'Full screen' }).click()
-    await meeting.select('Entire screen')
-  }
   portal.answer = 'cancel'
   await press()
   await expect.poll(() => portal.questions).toEqual(['window'])
   await start.waitFor()
 
-  await chooseScreen()
+  portal.answer = 'share, but broken'
+  await press()
+  await page.getByText('Your desktop has sent no picture.').waitFor()
+  await meeting.dockButton('Video recording failed').click()
+
+  await picker.getByRole('button', { name: 'Full screen' }).click()
+  await meeting.select('Entire screen')
   const window = await FlashingWindow.open(sound, SCREEN)
   onTestFinished(() => window.close())
   portal.answer = 'share'
   await press()
-  await expect.poll(() => portal.questions).toEqual(['window', 'screen'])
-  // The desktop has a picture for the film when something changes, and this one has nothing that does.
-  await page.getByText('Your desktop has sent no picture.').waitFor()
-
-  await meeting.dockButton('Video recording failed').click()
-  await chooseScreen()
-  await press()
+  await expect.poll(() => portal.questions).toEqual(['window', 'window', 'screen'])
+  // The desktop has a picture for the film when something changes.
   await expect.poll(() => pointer.move({ x: Math.random() * 100, y: 100 }).then(() => picker.isVisible())).toBe(false)
   await meeting.hearsSpeakers()
   await meeting.flash(window)
