@@ -143,5 +143,6 @@ it('passes on what the browser says when it cannot start', async () => {
   writeFileSync(browser, `#!/bin/sh\necho '[1:1:0101/120000:FATAL:zygote.cc:128] No usable sandbox!' >&2\nexit 1\n`, { mode: 0o755 })
   const app = new RunningApp({ home, environment: { KIROA_BROWSER: browser, DISPLAY: ':none' } })
   expect(await app.exited).toBe(1)
-  expect(app.output).toContain('could not open its window. The browser could not start (exit code 1: No usable sandbox!)')
+  expect(app.output).toContain(`could not open its window. The browser could not start. If ${browser} doesn't open by itself either`)
+  expect(app.output).toContain('(exit code 1: No usable sandbox!)')
 })

@@ -82,6 +82,7 @@ const programs = [
   { neededBy: 'tests', use: 'says where a window is', debianPackage: 'x11-utils', anyOf: ['xwininfo'] },
   { neededBy: 'tests', use: 'adds and removes monitors', debianPackage: 'x11-xserver-utils', anyOf: ['xrandr'] },
   { neededBy: 'tests', use: 'presses keys', debianPackage: 'xdotool', anyOf: ['xdotool'] },
+  { neededBy: 'tests', use: 'confines a browser', debianPackage: 'bubblewrap', anyOf: ['bwrap'] },
   { neededBy: 'tests', use: 'lists processes', debianPackage: 'procps', anyOf: ['ps'] },
   { neededBy: 'tests', use: 'is a Wayland desktop without a screen', debianPackage: 'mutter', anyOf: ['mutter'] },
   { neededBy: 'tests', use: 'shows programs for X11 there', debianPackage: 'xwayland', anyOf: ['Xwayland'] },

@@ -2,7 +2,7 @@ import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { tethered } from '../../scripts/tethered.mjs'
 import { PATIENCE_MS } from './patience.ts'
@@ -72,7 +72,7 @@ export class RunningApp {
 
   /** The main window's page, once it is loaded. */
   async mainPage(): Promise<Page> {
-    if (!this.#browser?.isConnected()) this.#browser = await connectToBrowser(join(this.userData, 'browser'))
+    if (!this.#browser?.isConnected()) this.#browser = await connectToBrowser(join(this.userData, 'browser'), profileInSight(this.home))
     const pages = () => this.#browser!.contexts().flatMap((context) => context.pages())
     try {
       return await eventually(() => pages().find((page) => page.url().includes('/app/index.html')))
@@ -107,14 +107,15 @@ export class RunningApp {
   }
 }
 
-/** Takes the reins of a browser that was started on this profile with a port for it. */
-export async function connectToBrowser(profile: string): Promise<Browser> {
-  const file = join(profile, 'DevToolsActivePort')
+/** Takes the reins of a browser that was started on one of these profiles with a port for it. */
+export async function connectToBrowser(...profiles: string[]): Promise<Browser> {
+  const files = profiles.map((profile) => join(profile, 'DevToolsActivePort'))
   // The browser of an app that has just crashed may still be ending, and takes no more connections.
-  const connect = (port: string) => chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined)
-  const browser = await eventually(() => (existsSync(file) ? connect(readFileSync(file, 'utf8').split('\n')[0]!) : undefined))
+  const connect = (file: string) =>
+    chromium.connectOverCDP(`http://127.0.0.1:${readFileSync(file, 'utf8').split('\n')[0]}`).catch(() => undefined)
+  const browser = await eventually(() => files.filter(existsSync).map(connect)[0])
   // Otherwise the next browser on this profile would be looked for at the old port.
-  rmSync(file)
+  for (const file of files) rmSync(file, { force: true })
   browser.contexts()[0]?.setDefaultTimeout(PATIENCE_MS)
   // Left alone, the testing library agrees to every unload, and now and then before the shell has refused it.
   browser.contexts()[0]?.on('dialog', (dialog) => dialog.type() !== 'beforeunload' && dialog.dismiss())
@@ -127,6 +128,11 @@ export function newHome(): string {
 
 export function userDataIn(home: string): string {
   return join(home, 'config', 'Kiroa Desktop Dev')
+}
+
+/** Where the browser's profile lies once a confined browser has used it. */
+export function profileInSight(home: string): string {
+  return join(home, basename(userDataIn(home)), 'browser')
 }
 
 /** Waits until `find` gives something. */

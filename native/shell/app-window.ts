@@ -1,5 +1,4 @@
 import { EventEmitter } from 'node:events'
-import { join } from 'node:path'
 import type { WindowSignal } from '../page-runtime/message-codec.ts'
 import { app, CancelableEvent } from './app.ts'
 import { Browser } from './browser.ts'
@@ -45,7 +44,7 @@ export interface WindowEvents {
 // Switches for test runs, such as a port for a browser-testing library. A build for users takes none.
 const extraSwitches = app.isPackaged ? [] : (process.env.KIROA_BROWSER_SWITCHES ?? '').split(' ').filter(Boolean)
 
-export const browser = new Browser(() => join(app.getPath('userData'), 'browser'), extraSwitches)
+export const browser = new Browser(extraSwitches)
 /** The windows that the user works in, dialogs left out. */
 const windows = new Set<AppWindow>()
 export const windowEvents = new EventEmitter<{ created: [window: AppWindow] }>()

@@ -1,5 +1,6 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import { app } from './app.ts'
 
 const NEVER = 2
 
@@ -17,6 +18,36 @@ const PREFERENCES = {
   search: { suggest_enabled: false },
   // Its own word of a download would cover the corner of the page, which says so itself.
   download_bubble: { partial_view_enabled: false }
+}
+
+/** The app's own profile, or the one for links that no other browser opens. */
+type ProfileName = 'browser' | 'browser-for-links'
+
+/** What the pages keep lies with the app's other data or, once it was moved into sight, there for every browser. */
+export function profileFolder(name: ProfileName = 'browser'): string {
+  return isInSight(name) ? folderInSight(name) : join(app.getPath('userData'), name)
+}
+
+export function isInSight(name: ProfileName = 'browser'): boolean {
+  return existsSync(folderInSight(name))
+}
+
+/** Ubuntu's browser, for one, may write nothing that is hidden in the home folder. One step moves all, so that a crash leaves nothing behind. */
+export function moveIntoSight(name: ProfileName = 'browser'): void {
+  if (isInSight(name)) return
+  const from = profileFolder(name)
+  const to = folderInSight(name)
+  for (const folder of [from, dirname(to)]) mkdirSync(folder, { recursive: true, mode: 0o700 })
+  renameSync(from, to)
+}
+
+/** Lets a later start on a profile find the browser that runs there. Where the profile had to come into sight, each may have a /tmp of its own. */
+export function profileEnvironment(): NodeJS.ProcessEnv {
+  return isInSight() ? { ...process.env, TMPDIR: dirname(profileFolder()) } : process.env
+}
+
+function folderInSight(name: ProfileName): string {
+  return join(app.getPath('home'), basename(app.getPath('userData')), name)
 }
 
 /** Makes the profile on which the app's browser is about to start, or sets its preferences again. What else it has kept stays. */

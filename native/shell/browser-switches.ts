@@ -23,6 +23,8 @@ export const APP_SWITCHES = [
   '--disable-default-apps',
   '--disable-extensions',
   '--hide-crash-restore-bubble',
+  // An older browser than the last one finds files that it can't read, and says so. What the pages keep is not among them.
+  '--noerrdialogs',
   // No arrow that flies over the page when a download begins. What pages animate goes on as ever.
   '--animation-duration-scale=0',
   // The browser speaks to nobody by itself.

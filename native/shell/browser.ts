@@ -1,10 +1,11 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { readFileSync, readlinkSync } from 'node:fs'
+import { hostname } from 'node:os'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import type { Protocol } from 'devtools-protocol'
 import { app } from './app.ts'
-import { prepareProfile } from './browser-profile.ts'
+import { isInSight, moveIntoSight, prepareProfile, profileEnvironment, profileFolder } from './browser-profile.ts'
 import { findBrowserProgram } from './browser-program.ts'
 import { APP_SWITCHES, startSwitches } from './browser-switches.ts'
 import { DevtoolsConnection, type DevtoolsSession } from './devtools-connection.ts'
@@ -14,6 +15,8 @@ import { StrayWindows } from './stray-windows.ts'
 
 const START_TIMEOUT_MS = 30_000
 const END_TIMEOUT_MS = 3000
+/** The browser's exit code when it cannot write to its profile. */
+const PROFILE_REFUSED = 21
 
 export interface WindowRequest {
   /** A word that stands nowhere else, by which the new window is recognised. */
@@ -49,7 +52,6 @@ interface AwaitedWindow {
 
 /** The one browser process behind all windows of the app. It starts with the first window and ends with the app, whatever way the app ends. */
 export class Browser {
-  readonly #profile: () => string
   readonly #extraSwitches: readonly string[]
   readonly #awaited = new Set<AwaitedWindow>()
   readonly #openPages = new Set<DevtoolsSession>()
@@ -59,8 +61,7 @@ export class Browser {
   #isClosed = false
   #hasFailed = false
 
-  constructor(profile: () => string, extraSwitches: readonly string[]) {
-    this.#profile = profile
+  constructor(extraSwitches: readonly string[]) {
     this.#extraSwitches = extraSwitches
   }
 
@@ -119,7 +120,7 @@ export class Browser {
 
   #arguments(request: WindowRequest): string[] {
     return [
-      ...startSwitches(this.#profile()),
+      ...startSwitches(profileFolder()),
       // No banner over the page, as each start would bring about some of the app's switches.
       '--test-type',
       ...(process.platform === 'linux' ? [`--class=${app.name}`] : []),
@@ -133,10 +134,11 @@ export class Browser {
     const program = findBrowserProgram()
     if (process.platform === 'linux' && !process.env.DISPLAY)
       throw new Error('There is no display to open a window on: DISPLAY is not set.')
-    endLeftoverBrowser(this.#profile())
-    prepareProfile(this.#profile())
+    const profile = profileFolder()
+    endLeftoverBrowser(profile)
+    prepareProfile(profile)
     const args = ['--remote-debugging-pipe', ...APP_SWITCHES, ...this.#arguments(request)]
-    const { child, ended } = spawnWatched(program, args, { pipes: ['pipe', 'pipe'] })
+    const { child, ended } = spawnWatched(program, args, { pipes: ['pipe', 'pipe'], environment: profileEnvironment() })
     const connection = new DevtoolsConnection(child.stdio[3] as Writable, child.stdio[4] as Readable)
     const strays = new StrayWindows(connection.browser)
     const started = connection.browser
@@ -144,7 +146,11 @@ export class Browser {
       .catch(() => ended)
     const running = (this.#running = { process: child, connection, started })
     this.#hasFailed = false
-    void ended.then((failure) => this.#ended(running, failure ?? 'it ended at once'))
+    void ended.then((failure = 'it ended at once') => {
+      if (child.exitCode === PROFILE_REFUSED && this.#running === running && this.#startInSight(request)) return
+      const advice = `If ${program} doesn't open by itself either, install it again, or another one in its place: Chromium, Chrome or Edge.`
+      this.#ended(running, `The browser could not start. ${advice} (${failure})`)
+    })
     connection.browser.on('Target.attachedToTarget', (event) => this.#attached(connection, strays, event))
     connection.browser.on('Target.detachedFromTarget', ({ sessionId }) => {
       // In this order: a window that is opened again at once must not be asked of a browser that ends with this one.
@@ -153,10 +159,26 @@ export class Browser {
     })
   }
 
+  /** Starts again with a profile that is not hidden, unless that can't be what the browser lacks. Answers whether it does. */
+  #startInSight(request: WindowRequest): boolean {
+    if (process.platform !== 'linux' || isInSight() || this.#awaited.size === 0) return false
+    const holder = lockHolder(profileFolder())
+    if (holder && holder.host !== hostname()) return false
+    try {
+      moveIntoSight()
+      this.#start(request)
+      return true
+    } catch (error) {
+      app.emit('problem', "The browser's profile could not be moved to where that may write", error)
+      return false
+    }
+  }
+
   /** A second start on the same profile hands its window to the running browser and leaves. Begun too early, it could take the profile itself. */
-  async #openNext({ started }: RunningBrowser, request: WindowRequest, awaited: AwaitedWindow): Promise<void> {
-    await started
+  async #openNext(running: RunningBrowser, request: WindowRequest, awaited: AwaitedWindow): Promise<void> {
+    await running.started
     if (!this.#awaited.has(awaited)) return
+    if (this.#running && this.#running !== running) return await this.#openNext(this.#running, request, awaited)
     awaited.messenger = spawn(...endingWithApp(findBrowserProgram(), this.#arguments(request)), { stdio: 'ignore' })
     awaited.messenger.once('error', (error) => awaited.reject(new Error(`The browser opened no window (${error.message}).`)))
   }
@@ -193,12 +215,12 @@ export class Browser {
     this.#running = undefined
   }
 
-  #ended(running: RunningBrowser, reason: string): void {
+  #ended(running: RunningBrowser, message: string): void {
     if (this.#running !== running) return
     this.#running = undefined
     this.#hasFailed = true
     this.#openPages.clear()
-    this.#giveUpWindows(`The browser could not start (${reason}).`)
+    this.#giveUpWindows(message)
     running.connection.endAllSessions()
   }
 
@@ -229,13 +251,24 @@ async function end({ process, connection }: RunningBrowser): Promise<void> {
  */
 function endLeftoverBrowser(profile: string): void {
   if (process.platform !== 'linux') return
+  const pid = lockHolder(profile)?.pid
+  if (!pid) return
   try {
-    const pid = Number(readlinkSync(join(profile, 'SingletonLock')).split('-').at(-1))
     if (!readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(profile)) return
     process.kill(pid, 'SIGKILL')
     while (isAlive(pid)) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 20)
   } catch {
-    // No lock, or its process is gone: the usual case.
+    // The process is gone.
+  }
+}
+
+/** The browser that has taken the profile. It writes this down, and leaves it after a crash. */
+function lockHolder(profile: string): { host: string; pid: number } | undefined {
+  try {
+    const [, host, pid] = /^(.*)-(\d+)$/.exec(readlinkSync(join(profile, 'SingletonLock')))!
+    return { host: host!, pid: Number(pid) }
+  } catch {
+    return undefined
   }
 }
 

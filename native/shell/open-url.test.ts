@@ -6,7 +6,8 @@ import { openUrl } from './open-url.ts'
 
 /** In place of the program that opens links, one that notes them. */
 const folder = mkdtempSync(join(tmpdir(), 'open-url-'))
-writeFileSync(join(folder, 'xdg-open'), `#!/bin/sh\nprintf %s "$1" > ${folder}/opened\n`, { mode: 0o755 })
+const write = (name: string, script: string) => writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
+write('xdg-open', `printf %s "$1" > ${folder}/opened`)
 vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
 afterAll(() => rmSync(folder, { recursive: true }))
 
@@ -27,3 +28,18 @@ it.each([
   await openUrl(address)
   expect(readFileSync(join(folder, 'opened'), 'utf8')).toBe(opened)
 })
+
+it.each(['exit 1', 'kill -TRAP $$'])(
+  'opens the installed browser when the default one ends by `%s`, though the system answers well',
+  async (end) => {
+    write('default-browser', end)
+    write('xdg-open', `command=default-browser\nenv "$command" "$@"\nexit 0`)
+    write('installed', `for last; do :; done; printf %s "$last" > ${folder}/opened`)
+    vi.stubEnv('KIROA_BROWSER', join(folder, 'installed'))
+    await openUrl('https://acme.test/sign-in')
+    expect(readFileSync(join(folder, 'opened'), 'utf8')).toBe('https://acme.test/sign-in')
+    write('default-browser', `printf %s "default: $1" > ${folder}/opened`)
+    await openUrl('https://acme.test/sign-in')
+    expect(readFileSync(join(folder, 'opened'), 'utf8')).toBe('default: https://acme.test/sign-in')
+  }
+)

@@ -1,6 +1,6 @@
-import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { app } from './app.ts'
+import { isInSight, moveIntoSight, profileEnvironment, profileFolder } from './browser-profile.ts'
 import { findBrowserProgram } from './browser-program.ts'
 import { startSwitches } from './browser-switches.ts'
 import { spawnWatched } from './spawn-watched.ts'
@@ -10,14 +10,24 @@ const ACCEPTED_AFTER_MS = 2000
 // What fails later than this had shown the address.
 const STARTED_AFTER_MS = 20_000
 
+/** Where no desktop does it, some versions of xdg-open start the browser by `env`, and answer 0 also when it refuses. Here they answer as it does. */
+const XDG_OPEN = `
+  env() { command env "$@" || exit; }
+  opener=$(command -v xdg-open)
+  if grep -qsF 'env "$command"' "$opener"; then . "$opener"; fi
+  exec xdg-open "$@"`
+
 /**
  * Hands an address to the program that the system opens such addresses with; where that fails, a web address opens in the browser
- * that the app has. The caller has checked the address.
+ * that the app has. The caller has checked the address, and can hear of a failure that comes when it is taken for opened.
  */
-export async function openUrl(address: string): Promise<void> {
+export async function openUrl(address: string, onLateFailure?: () => void): Promise<void> {
   const opened = open(new URL(address))
   if (await Promise.race([opened.then(() => true), delay(ACCEPTED_AFTER_MS, false)])) return
-  opened.catch((error: unknown) => app.emit('problem', 'An address could not be opened', error))
+  opened.catch((error: unknown) => {
+    app.emit('problem', 'An address could not be opened', error)
+    onLateFailure?.()
+  })
 }
 
 async function open(url: URL): Promise<void> {
@@ -28,15 +38,16 @@ async function open(url: URL): Promise<void> {
     if (protocol !== 'http:' && protocol !== 'https:') throw error
     app.emit('problem', "The system's browser did not open, so the installed one takes its place", error)
     // An ordinary window, on a profile that knows nothing of the app's pages.
-    await start(findBrowserProgram(), [...startSwitches(join(app.getPath('userData'), 'browser-for-links')), href])
+    if (isInSight()) moveIntoSight('browser-for-links')
+    await start(findBrowserProgram(), [...startSwitches(profileFolder('browser-for-links')), href], profileEnvironment())
   }
 }
 
-async function start(program: string, args: string[]): Promise<void> {
-  const { child, ended } = spawnWatched(program, args, { detached: true })
+async function start(program: string, args: string[], environment = process.env): Promise<void> {
+  const { child, ended } = spawnWatched(program, args, { detached: true, environment })
   child.unref()
   const failure = await Promise.race([ended, delay(STARTED_AFTER_MS, undefined, { ref: false })])
-  if (failure) throw new Error(`${program} could not open the address (${failure})`)
+  if (failure) throw new Error(`The address could not be opened (${failure})`)
 }
 
 /**
@@ -58,5 +69,5 @@ function withoutAttachments({ pathname, search, hash }: URL): URL {
 function systemOpener(url: string): [program: string, args: string[]] {
   if (process.platform === 'darwin') return ['/usr/bin/open', [url]]
   if (process.platform === 'win32') return ['rundll32', ['url.dll,FileProtocolHandler', url]]
-  return ['xdg-open', [url]]
+  return ['sh', ['-c', XDG_OPEN, 'xdg-open', url]]
 }

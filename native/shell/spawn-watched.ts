@@ -9,6 +9,7 @@ const KEPT_BYTES = 2000
 
 export interface WatchedOptions {
   detached?: boolean
+  environment?: NodeJS.ProcessEnv
   /** Where its standard output goes. */
   output?: Socket
   /** What the program gets beyond its three standard streams. */
@@ -19,13 +20,13 @@ export interface WatchedOptions {
 export function spawnWatched(
   program: string,
   args: readonly string[],
-  { detached, output, pipes = [] }: WatchedOptions = {}
+  { detached, environment, output, pipes = [] }: WatchedOptions = {}
 ): { child: ChildProcess; ended: Promise<string | undefined> } {
   // A file without a name in place of a pipe, which would break under a program that outlives the app.
   const path = join(tmpdir(), `kiroa-${randomUUID()}`)
   const complaints = openSync(path, 'ax+', 0o600)
   rmSync(path)
-  const child = spawn(program, args, { detached, stdio: ['ignore', output ?? 'ignore', complaints, ...pipes] })
+  const child = spawn(program, args, { detached, env: environment, stdio: ['ignore', output ?? 'ignore', complaints, ...pipes] })
   const ended = new Promise<string | undefined>((resolve) => {
     child.once('error', (error) => resolve(error.message))
     child.once('exit', (code, signal) => resolve(code === 0 ? undefined : signal ? `ended by ${signal}` : `exit code ${code}`))

@@ -14,8 +14,6 @@ export async function claimInstanceSocket(userData: string): Promise<Claim> {
   if (process.platform === 'win32') return await claimPipe(userData)
   const folder = join(userData, SOCKET_FOLDER)
   mkdirSync(folder, { recursive: true })
-  // Only this user can listen here, or call.
-  chmodSync(folder, 0o700)
   // The address of a socket has room for about a hundred letters, and the folder's name may have more.
   return await claimIn(process.platform === 'linux' ? `/proc/self/fd/${openSync(folder, 'r')}` : folder)
 }
@@ -29,6 +27,8 @@ async function claimIn(folder: string): Promise<Claim> {
   const latest = Math.max(0, ...numbers)
   const socket = (number: number): string => join(folder, String(number))
   if (await answers(socket(latest))) return { holder: socket(latest) }
+  // Only this user can listen here, or call. A start that only calls may come from a browser that lets it write nothing.
+  chmodSync(folder, 0o700)
   // The new socket gets its number once it listens, or another start could take its process for ended.
   const unnumbered = join(folder, `new-${randomUUID().slice(0, 8)}`)
   const server = await listen(unnumbered)

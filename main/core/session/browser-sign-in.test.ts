@@ -57,6 +57,12 @@ async function beginSignIn(): Promise<string> {
 const link = (query: Record<string, string>) => `kiroa-desktop://auth-callback?${new URLSearchParams(query).toString()}`
 const toldPage = () => vi.mocked(sendToPage).mock.calls.map(([, ...message]) => message)
 
+it('tells the page of a browser that fails after it was taken for opened', async () => {
+  await openLoginInBrowser()
+  vi.mocked(openUrl).mock.lastCall![1]!()
+  expect(toldPage()).toEqual([['auth:error', { error: 'No browser opened.' }]])
+})
+
 it('signs in with the link that answers the browser’s sign-in page, once', async () => {
   sealed.set('ann', { body: ann })
   const signedIn = vi.fn()

@@ -37,7 +37,7 @@ export async function openLoginInBrowser(): Promise<void> {
   settings().set(PENDING_STATE, state)
   const query = new URLSearchParams({ state, client: AUTH_CLIENT })
   try {
-    await openUrl(`${buildSettings.webappUrl}/desktop-auth?${query.toString()}`)
+    await openUrl(`${buildSettings.webappUrl}/desktop-auth?${query.toString()}`, () => reportFailure('No browser opened.'))
   } catch (error) {
     log.error('Failed to open the sign-in page:', error)
     throw error

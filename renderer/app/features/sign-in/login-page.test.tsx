@@ -1,5 +1,5 @@
 import { act, cleanup, render, screen } from '@testing-library/react'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { fakeDesktopBridge } from '../../base/testing/fake-desktop-bridge.ts'
 import { LoginPage } from './login-page.tsx'
 
@@ -30,6 +30,16 @@ it('opens the browser once, however often it is asked, and says when that fails'
   main.auth.login.mockResolvedValue()
   await press(button())
   expect(screen.queryByRole('alert')).toBeNull()
+})
+
+it.each([true, false])('asks about the browser only while its own window keeps the keyboard: %s', async (keepsKeyboard) => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  vi.spyOn(document, 'hasFocus').mockReturnValue(keepsKeyboard)
+  await press(button())
+  expect(screen.queryByRole('alert')).toBeNull()
+  await act(() => vi.advanceTimersByTimeAsync(10_000))
+  expect(screen.queryByText(/Has no browser opened/) !== null).toBe(keepsKeyboard)
 })
 
 it('opens its links, or says that it could not', async () => {

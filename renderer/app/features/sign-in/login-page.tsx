@@ -4,21 +4,28 @@ import { lockDarkTheme } from '#packages/ui/index.ts'
 import { showSignInNotice, useSignInNotice } from '../../base/session/sign-in-notice.ts'
 import { SignInScreen } from './screen/sign-in-screen.tsx'
 
+/** By then a browser that opens has taken the keyboard. */
+const BROWSER_OPENS_MS = 10_000
+
 /** Signs in through the user's browser. It ends when the browser was asked to open; the rest comes as an event. */
 export function LoginPage() {
   const [isSigningIn, setIsSigningIn] = useState(false)
   const { text: notice } = useSignInNotice()
   const isOpening = useRef(false)
+  const lookout = useRef<number>(undefined)
 
   useEffect(() => lockDarkTheme(), [])
+  useEffect(() => () => clearTimeout(lookout.current), [])
 
   const signIn = async () => {
     if (isOpening.current) return
     isOpening.current = true
     setIsSigningIn(true)
     showSignInNotice()
+    clearTimeout(lookout.current)
     try {
       await window.desktopBridge.auth.login()
+      lookout.current = window.setTimeout(tellOfMissingBrowser, BROWSER_OPENS_MS)
     } catch {
       showSignInNotice(translate('desktop:signIn.openFailed', 'We could not open sign in. Please try again.'))
     }
@@ -34,5 +41,13 @@ export function LoginPage() {
 
   return (
     <SignInScreen isSigningIn={isSigningIn} notice={notice} onSignIn={() => void signIn()} onOpenExternal={(url) => void openLink(url)} />
+  )
+}
+
+/** Not every desktop says so when the browser that it starts refuses. */
+function tellOfMissingBrowser(): void {
+  if (!document.hasFocus()) return
+  showSignInNotice(
+    translate('desktop:signIn.noBrowser', "Has no browser opened? Choose another default browser in your system's settings, and try again.")
   )
 }
