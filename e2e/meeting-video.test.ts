@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync, readdirSync, statSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
@@ -10,13 +10,8 @@ import { openMeeting } from './support/planned-meeting.ts'
 import { descendants } from './support/processes.ts'
 import { eventually } from './support/running-app.ts'
 import { FilmedMeeting } from './support/video/filmed-meeting.ts'
-import { flashesAndTones, tonesIn } from './support/video/flashes-and-tones.ts'
+import { FLASHES, IN_STEP, offsetsIn, tonesIn } from './support/video/flashes-and-tones.ts'
 import { FlashingWindow } from './support/video/flashing-window.ts'
-
-/** A loaded machine shows a flash late or drops its frames, so each stretch has three. One may be missing, and the soonest counts. */
-const FLASHES = 3
-/** The picture comes a moment after the tone, since the window shows it only when it hears that. */
-const IN_STEP = expect.toSatisfy((offsetMs: number) => offsetMs >= -60 && offsetMs <= 200)
 
 /** The page waits less for any answer of the app. */
 const STANDSTILL_AFTER_STOP_MS = 12_000
@@ -44,44 +39,15 @@ function picturesFlow(): boolean {
   return Number(/^wchar: (\d+)/m.exec(stdout)?.[1]) > BYTES_OF_A_PICTURE
 }
 
+async function flashOnFilm(window: FlashingWindow): Promise<void> {
+  await eventually(picturesFlow)
+  await meeting.flash(window)
+}
+
 async function openFlashingWindow(): Promise<FlashingWindow> {
   const window = await FlashingWindow.open(meeting.sound)
   onTestFinished(() => window.close())
   return window
-}
-
-/** Flashes while the video runs, and settles when the recorder has handed that over. */
-async function flashOnFilm(window: FlashingWindow): Promise<void> {
-  const raw = join((await eventually(() => meeting.video())).root, 'raw')
-  // The video is listed from its start on, and its folder only then made.
-  const filmed = () => (existsSync(raw) ? readdirSync(raw).filter((name) => name.startsWith('capture')) : [])
-  const bytes = () => filmed().reduce((sum, name) => sum + statSync(join(raw, name)).size, 0)
-  const nextChunk = (before = bytes()) => eventually(() => bytes() > before)
-  await eventually(picturesFlow)
-  await nextChunk()
-  await window.flash(FLASHES)
-  await nextChunk()
-  await nextChunk()
-}
-
-/** For each stretch of the file, by how many milliseconds the flash is behind the tone. */
-function offsetsIn(file: string): number[] {
-  const { flashes, tones } = flashesAndTones(file)
-  expect(tones.length % FLASHES, `tones at ${tones.join()}`).toBe(0)
-  return Array.from({ length: tones.length / FLASHES }, () => {
-    const ownTones = tones.splice(0, FLASHES)
-    // Half a second of silence and darkness lies before each stretch.
-    const isOwn = (at: number) => at < (tones[0] ?? Infinity) - 500
-    const ownFlashes = flashes.splice(0, flashes.filter(isOwn).length)
-    if (ownFlashes.length === FLASHES) return offset(ownFlashes, ownTones)
-    expect(ownFlashes, `tones at ${ownTones.join()}`).toHaveLength(FLASHES - 1)
-    const withoutOne = ownTones.map((missed) => ownTones.filter((tone) => tone !== missed))
-    return withoutOne.map((rest) => offset(ownFlashes, rest)).toSorted((a, b) => Math.abs(a) - Math.abs(b))[0]!
-  })
-}
-
-function offset(flashes: number[], tones: number[]): number {
-  return Math.min(...flashes.map((at, index) => at - tones[index]!))
 }
 
 it('films a window in step with the sound, and frees the space again', async () => {

@@ -129,17 +129,24 @@ it('is started by its icon and its links as it was before, with its backend, how
   expect(await link.exited).toEqual([0, null])
 })
 
-it('says in a window that its port is taken, where there is no terminal', async () => {
+/** Starts it as the desktop does, without a terminal, and answers with what its window says. */
+async function reasonForNoStart(settings: NodeJS.ProcessEnv): Promise<string> {
   const home = newHome()
+  writeFileSync(join(home, 'zenity'), `#!/bin/sh\nprintf '%s' "$*" >'${home}/told'\n`, { mode: 0o755 })
+  const environment = { PATH: `${home}${delimiter}${process.env.PATH}`, KIROA_BACKEND_DATA: join(home, 'backend'), ...settings }
+  expect(await runProgram(process.execPath, ['scripts/start.mjs'], home, environment).exited).toEqual([1, null])
+  await eventually(() => existsSync(join(home, 'told')))
+  return readFileSync(join(home, 'told'), 'utf8')
+}
+
+it('says in a window that its port is taken, where there is no terminal', async () => {
   const other = createServer().listen(0, '127.0.0.1')
   onTestFinished(() => void other.close())
   await once(other, 'listening')
   const { port } = other.address() as AddressInfo
-  writeFileSync(join(home, 'zenity'), `#!/bin/sh\nprintf '%s' "$*" >'${home}/told'\n`, { mode: 0o755 })
-  const settings = { DISPLAY: ':none', PATH: `${home}${delimiter}${process.env.PATH}`, KIROA_BACKEND_PORT: String(port) }
-  const { exited } = runProgram(process.execPath, ['scripts/start.mjs'], home, { ...settings, KIROA_BACKEND_DATA: join(home, 'backend') })
-  expect(await exited).toEqual([1, null])
-  expect(await eventually(() => existsSync(join(home, 'told')) && readFileSync(join(home, 'told'), 'utf8'))).toContain(
-    `Port ${port} is taken.`
-  )
+  expect(await reasonForNoStart({ DISPLAY: ':none', KIROA_BACKEND_PORT: String(port) })).toContain(`Port ${port} is taken.`)
+})
+
+it('says what to install on a Wayland desktop that shows no programs for X11', async () => {
+  expect(await reasonForNoStart({ WAYLAND_DISPLAY: 'wayland-0' })).toContain('install the package "xwayland"')
 })

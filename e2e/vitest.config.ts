@@ -2,6 +2,7 @@ import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
+import { soundServers } from '../scripts/virtual-sound.mjs'
 import { PATIENCE_MS } from './support/patience.ts'
 
 /** These files wait for minutes, in which the others can run. */
@@ -19,6 +20,8 @@ class WaitingFirst extends BaseSequencer {
 export default defineConfig({
   test: {
     include: ['e2e/**/*.test.ts'],
+    // A Wayland desktop hands its pictures out by way of PipeWire.
+    exclude: soundServers.includes('pipewire') ? [] : ['e2e/wayland*.test.ts'],
     globalSetup: 'e2e/support/global-setup.ts',
     sequence: { sequencer: WaitingFirst },
     setupFiles: 'e2e/support/own-display.ts',

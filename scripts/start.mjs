@@ -38,6 +38,8 @@ try {
 }
 
 async function start() {
+  if (!hasDisplay && process.env.WAYLAND_DISPLAY)
+    throw new Error('Kiroa needs XWayland to show its windows on this desktop: install the package "xwayland", then log out and in again.')
   watchNpm(() => process.kill(process.pid, 'SIGTERM'))
   installNpmPackages()
   const missing = installSystemPrograms(hasDisplay ? ['app'] : ['app', 'virtual display'])
@@ -98,7 +100,7 @@ function runApp(environment, { args = ['dist/main/main.js', ...process.argv.slic
  * @param {string} text
  */
 function tellInWindow(text) {
-  if (process.platform !== 'linux' || !process.env.DISPLAY) return
+  if (process.platform !== 'linux' || !(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)) return
   const box = spawn('zenity', ['--error', '--title=Kiroa', '--no-markup', `--text=${text}`], { detached: true, stdio: 'ignore' })
   box.on('error', () => {}).unref()
 }

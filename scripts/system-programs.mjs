@@ -84,6 +84,9 @@ const programs = [
   { neededBy: 'tests', use: 'presses keys', debianPackage: 'xdotool', anyOf: ['xdotool'] },
   { neededBy: 'tests', use: 'confines a browser', debianPackage: 'bubblewrap', anyOf: ['bwrap'] },
   { neededBy: 'tests', use: 'lists processes', debianPackage: 'procps', anyOf: ['ps'] },
+  { neededBy: 'tests', use: 'is a Wayland desktop without a screen', debianPackage: 'mutter', anyOf: ['mutter'] },
+  { neededBy: 'tests', use: 'shows programs for X11 there', debianPackage: 'xwayland', anyOf: ['Xwayland'] },
+  { neededBy: 'tests', use: 'lets programs film it', debianPackage: 'xdg-desktop-portal', anyOf: ['/usr/libexec/xdg-desktop-portal'] },
   { neededBy: 'tests', use: 'speaks in a played call', debianPackage: 'flite', anyOf: ['flite'] },
   { neededBy: 'tests', use: 'makes tones', debianPackage: 'sox', anyOf: ['sox'] },
   ...Object.entries({

@@ -20,7 +20,7 @@ export async function startVirtualDisplay({ width = 1440, height = 900 } = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'kiroa-display-'))
   const authority = join(folder, 'authority')
   writeFileSync(authority, newAuthority(), { mode: 0o600 })
-  /** @type {ReturnType<typeof start>[]} */
+  /** @type {ReturnType<typeof startAnnounced>[]} */
   const programs = []
   const stop = async () => {
     for (const program of programs.toReversed()) await program.stop()
@@ -29,10 +29,10 @@ export async function startVirtualDisplay({ width = 1440, height = 900 } = {}) {
   try {
     // The server picks the number itself and writes it out once it takes connections.
     const options = ['-displayfd', '1', '-screen', '0', `${width}x${height}x24`, '-nolisten', 'tcp', '-auth', authority]
-    const server = start('Xvfb', options, process.env)
+    const server = startAnnounced('Xvfb', options, process.env)
     programs.push(server)
     const environment = { DISPLAY: `:${await server.firstLine}`, XAUTHORITY: authority }
-    const windowManager = start('openbox', ['--sm-disable', '--startup', 'echo ready'], { ...process.env, ...environment })
+    const windowManager = startAnnounced('openbox', ['--sm-disable', '--startup', 'echo ready'], { ...process.env, ...environment })
     programs.push(windowManager)
     await windowManager.firstLine
     return { environment, stop }
@@ -55,7 +55,7 @@ function newAuthority() {
  * @param {string[]} args
  * @param {NodeJS.ProcessEnv} env
  */
-function start(program, args, env) {
+export function startAnnounced(program, args, env) {
   // A group of its own keeps Ctrl+C in the terminal from ending the display before the app.
   const child = spawn(...tethered(program, args), { env, detached: true, stdio: ['ignore', 'pipe', 'ignore'] })
   const ended = new Promise((resolve) => child.once('exit', resolve))

@@ -24,12 +24,16 @@ export function floatingBounds(title: string): Rectangle | undefined {
 let nudge = 0
 
 /** Brings the real pointer to an element of a floating window, and waits until the element knows it. */
-export async function pointAt(title: string, element: Locator): Promise<Point> {
+export async function pointAt(
+  title: string,
+  element: Locator,
+  move = ({ x, y }: Point): unknown => xdotool('mousemove', x, y)
+): Promise<Point> {
   return await eventually(async () => {
     const [box, window] = [await element.boundingBox(), floatingBounds(title)]
     if (!box || !window) return undefined
     const at = { x: Math.round(window.x + box.x + box.width / 2) + (nudge++ % 2), y: Math.round(window.y + box.y + box.height / 2) }
-    xdotool('mousemove', at.x, at.y)
+    await move(at)
     await wait(50)
     return (await element.evaluate((node) => node.matches(':hover'))) ? at : undefined
   })

@@ -1,19 +1,41 @@
-import type { DisplayStreamOffer, DisplayWish } from './message-codec.ts'
+import type { DisplayOffer, DisplayStreamOffer, DisplayWish } from './message-codec.ts'
 
 declare const MediaStreamTrackGenerator: new (options: { kind: 'video' }) => MediaStreamTrack & { writable: WritableStream<VideoFrame> }
+declare const MediaStreamTrackProcessor: new (options: { track: MediaStreamTrack }) => { readable: ReadableStream<VideoFrame> }
 
 /** How long the first picture is waited for; a minimised window gives none. */
 const FIRST_PICTURE_MS = 3000
 /** While no picture comes the last one is shown again, so that a recording goes on. */
 const REPEAT_MS = 500
+/** Of what the desktop shares. What the shell sends has its own. */
+const SHARED_FRAME_RATE = 15
 
 // The page's own libraries wrap it later, and would keep a copy of all that comes.
 const plainFetch = fetch
 
-/** Has `getDisplayMedia` ask the shell, which knows what the user has chosen. */
-export function replaceDisplayMedia(ask: (wish: DisplayWish) => Promise<DisplayStreamOffer | undefined>): void {
-  if (!navigator.mediaDevices) return
-  navigator.mediaDevices.getDisplayMedia = async ({ video = true, audio = false } = {}) => {
+/**
+ * Has `getDisplayMedia` ask the shell, which knows what the user has chosen, and when the desktop should have sent a picture of it.
+ * The function that it answers with ends whatever the desktop shares with the page.
+ */
+export function replaceDisplayMedia(
+  ask: (wish: DisplayWish) => Promise<DisplayOffer | undefined>,
+  pictureIsDue: () => Promise<unknown>
+): () => void {
+  const { mediaDevices } = navigator
+  if (!mediaDevices) return () => {}
+  const askBrowser = mediaDevices.getDisplayMedia.bind(mediaDevices)
+  let sharing = new AbortController()
+
+  async function open(offer: DisplayOffer, { width, height }: DisplayWish): Promise<MediaStreamTrack> {
+    if (!('surface' in offer)) return await new DisplayTrack(offer.frameRate).start(streamedPictures(offer), blackPicture(offer))
+    const { signal } = sharing
+    const video = { displaySurface: offer.surface, width: { max: width }, height: { max: height }, frameRate: { max: SHARED_FRAME_RATE } }
+    const [shared] = (await askBrowser({ video })).getVideoTracks()
+    signal.addEventListener('abort', () => shared!.stop())
+    return await new DisplayTrack(SHARED_FRAME_RATE).start(sharedPictures(shared!, pictureIsDue()))
+  }
+
+  mediaDevices.getDisplayMedia = async ({ video = true, audio = false } = {}) => {
     const { width, height, frameRate } = typeof video === 'object' ? video : {}
     const wish = {
       video: Boolean(video),
@@ -26,7 +48,11 @@ export function replaceDisplayMedia(ask: (wish: DisplayWish) => Promise<DisplayS
       throw new DOMException('Could not start video source', 'NotReadableError')
     })
     if (!offer) throw new DOMException('Permission denied', 'NotAllowedError')
-    return new MediaStream([await new DisplayTrack(offer).start()])
+    return new MediaStream([await open(offer, wish)])
+  }
+  return () => {
+    sharing.abort()
+    sharing = new AbortController()
   }
 }
 
@@ -43,68 +69,101 @@ interface Picture extends Omit<VideoFrameBufferInit, 'timestamp'> {
   bytes: ArrayBuffer
 }
 
-/** A video track that is fed with the shell's raw frames. */
+/** Shows pictures until there are no more, or until the signal says that nobody wants them. */
+type PictureSource = (show: (picture: Picture) => void, signal: AbortSignal) => Promise<void>
+
+function blackPicture({ width: codedWidth, height: codedHeight }: DisplayStreamOffer): Picture {
+  return { bytes: new ArrayBuffer(codedWidth * codedHeight * 4), format: 'RGBX', codedWidth, codedHeight }
+}
+
+/** The shell's raw frames. */
+function streamedPictures({ url, secret, width: codedWidth, height: codedHeight }: DisplayStreamOffer): PictureSource {
+  return async (show, signal) => {
+    for (;;) {
+      const answer = await plainFetch(url, { method: 'POST', body: secret, signal })
+      if (answer.status === 204) return
+      // An answer also breaks off when the source changes its size.
+      await showFrames(answer.body!.getReader({ mode: 'byob' })).catch(() => {})
+    }
+
+    async function showFrames(reader: ReadableStreamBYOBReader): Promise<void> {
+      // One buffer is filled while the other holds the last picture.
+      let bytes = new ArrayBuffer(codedWidth * codedHeight * 1.5)
+      for (let spare = bytes.slice(0); ; [bytes, spare] = [spare, bytes]) {
+        for (let filled = 0; filled < bytes.byteLength;) {
+          const rest = new Uint8Array(bytes, filled)
+          const { value, done } = await reader.read(rest, { min: rest.length })
+          if (done) return
+          bytes = value.buffer
+          filled += value.length
+        }
+        show({ bytes, format: 'I420', codedWidth, codedHeight })
+      }
+    }
+  }
+}
+
+/** What the desktop shares, from which a frame comes only when something in it has changed. */
+function sharedPictures(shared: MediaStreamTrack, isDue: Promise<unknown>): PictureSource {
+  return async (show, signal) => {
+    signal.addEventListener('abort', () => shared.stop())
+    const reader = new MediaStreamTrackProcessor({ track: shared }).readable.getReader()
+    // As above, one holds the last picture.
+    let [bytes, spare] = [new ArrayBuffer(0), new ArrayBuffer(0)]
+    const isLate = isDue.then(() => {
+      throw new DOMException('The desktop sends no picture', 'NotReadableError')
+    })
+    let next = await Promise.race([reader.read(), isLate])
+    // The browser hands the track out before the desktop's user has answered, and ends it when they refuse.
+    if (next.done) throw new DOMException('The desktop shares nothing', 'AbortError')
+    for (; !next.done; next = await reader.read()) {
+      const { value: frame } = next
+      const { format, colorSpace, visibleRect } = frame
+      const { width: codedWidth, height: codedHeight } = visibleRect!
+      if (bytes.byteLength !== frame.allocationSize()) bytes = new ArrayBuffer(frame.allocationSize())
+      await frame.copyTo(bytes).finally(() => frame.close())
+      show({ bytes, format: format!, colorSpace, codedWidth, codedHeight })
+      ;[bytes, spare] = [spare, bytes]
+    }
+  }
+}
+
+/** A video track of an even pace, whatever the pace of its pictures. */
 class DisplayTrack {
-  readonly #offer: DisplayStreamOffer
+  readonly #frameRate: number
   readonly #track = new MediaStreamTrackGenerator({ kind: 'video' })
   readonly #writer = this.#track.writable.getWriter()
   readonly #ending = new AbortController()
-  readonly #firstPicture = Promise.withResolvers<void>()
+  readonly #firstPicture = Promise.withResolvers<Picture>()
   readonly #startedAt = performance.now()
-  #last: Picture
   #lastTick = -1
   #repeat: ReturnType<typeof setTimeout> | undefined
 
-  constructor(offer: DisplayStreamOffer) {
-    this.#offer = offer
-    const { width, height, frameRate } = offer
-    this.#last = { bytes: new ArrayBuffer(width * height * 4), format: 'RGBX', codedWidth: width, codedHeight: height }
-    this.#track.getSettings = () => ({ width, height, frameRate })
+  constructor(frameRate: number) {
+    this.#frameRate = frameRate
   }
 
-  /** Answers when pictures flow: a recording that began before would start later than its page believes. */
-  async start(): Promise<MediaStreamTrack> {
-    this.#repeat = setTimeout(() => this.#show(this.#last), FIRST_PICTURE_MS)
-    const end = () => this.#end()
-    this.#receive().then(end, end)
-    await this.#firstPicture.promise
+  /**
+   * Answers when pictures flow: a recording that began before would start later than its page believes. `substitute` is shown when
+   * there is none for a while.
+   */
+  async start(source: PictureSource, substitute?: Picture): Promise<MediaStreamTrack> {
+    if (substitute) this.#repeat = setTimeout(() => this.#show(substitute), FIRST_PICTURE_MS)
+    source((picture) => this.#show(picture), this.#ending.signal).then(
+      () => this.#end(),
+      (failure: unknown) => this.#end(failure)
+    )
+    const { codedWidth: width, codedHeight: height } = await this.#firstPicture.promise
+    this.#track.getSettings = () => ({ width, height, frameRate: this.#frameRate })
     return this.#track
-  }
-
-  /** Runs until the shell has no more pictures, or the track is stopped. */
-  async #receive(): Promise<void> {
-    const { url, secret } = this.#offer
-    for (;;) {
-      const answer = await plainFetch(url, { method: 'POST', body: secret, signal: this.#ending.signal })
-      if (answer.status === 204) return
-      // An answer also breaks off when the source changes its size.
-      await this.#showFrames(answer.body!.getReader({ mode: 'byob' })).catch(() => {})
-    }
-  }
-
-  async #showFrames(reader: ReadableStreamBYOBReader): Promise<void> {
-    const { width: codedWidth, height: codedHeight } = this.#offer
-    // One buffer is filled while the other holds the last picture.
-    let bytes = new ArrayBuffer(codedWidth * codedHeight * 1.5)
-    for (let spare = bytes.slice(0); ; [bytes, spare] = [spare, bytes]) {
-      for (let filled = 0; filled < bytes.byteLength;) {
-        const rest = new Uint8Array(bytes, filled)
-        const { value, done } = await reader.read(rest, { min: rest.length })
-        if (done) return
-        bytes = value.buffer
-        filled += value.length
-      }
-      this.#show({ bytes, format: 'I420', codedWidth, codedHeight })
-    }
   }
 
   /** Frames are stamped at an even pace, as they were taken, and not as they arrive. Of a burst after a pause most are left out. */
   #show(picture: Picture): void {
-    this.#last = picture
     if (this.#ending.signal.aborted) return
     clearTimeout(this.#repeat)
-    this.#repeat = setTimeout(() => this.#show(this.#last), REPEAT_MS)
-    const tickUs = Math.ceil(1e6 / this.#offer.frameRate)
+    this.#repeat = setTimeout(() => this.#show(picture), REPEAT_MS)
+    const tickUs = Math.ceil(1e6 / this.#frameRate)
     const now = Math.floor(((performance.now() - this.#startedAt) * 1000) / tickUs)
     if (this.#lastTick > now + 1) return
     this.#lastTick = Math.max(this.#lastTick + 1, now - 1)
@@ -114,13 +173,15 @@ class DisplayTrack {
       frame.close()
       this.#end()
     })
-    this.#firstPicture.resolve()
+    this.#firstPicture.resolve(picture)
   }
 
-  #end(): void {
+  #end(failure?: unknown): void {
     clearTimeout(this.#repeat)
     this.#ending.abort()
     this.#writer.close().catch(() => {})
-    this.#firstPicture.reject(new DOMException('Could not start video source', 'NotReadableError'))
+    this.#firstPicture.reject(
+      failure instanceof DOMException ? failure : new DOMException('Could not start video source', 'NotReadableError')
+    )
   }
 }

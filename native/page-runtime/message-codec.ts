@@ -48,6 +48,19 @@ export interface DisplayWish {
   maxFrameRate?: number
 }
 
+/** The shell's own event for a page: whatever it gets of a window or a screen ends now. */
+export const DISPLAY_END = 'shell:display-end'
+
+/** A page's question about what the desktop shares: it is answered when a picture should have come. */
+export const DISPLAY_DUE = 'shell:display-due'
+
+export type DisplayOffer = DisplayStreamOffer | DesktopShareOffer
+
+/** Only the desktop can show it. The browser has the desktop ask its user which one. */
+export interface DesktopShareOffer {
+  surface: 'monitor' | 'window'
+}
+
 /** Where the pictures are to be had by posting the secret, and what they are like. */
 export interface DisplayStreamOffer {
   url: string

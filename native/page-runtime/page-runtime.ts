@@ -6,12 +6,14 @@ import { MenuBar } from './menu-bar/menu-bar.ts'
 import {
   decodeMessage,
   DISPLAY_CAPTURE,
+  DISPLAY_DUE,
+  DISPLAY_END,
   encodeMessage,
   IN_SIGHT,
   MENU,
   type MenuBarEntry,
   type BytesText,
-  type DisplayStreamOffer,
+  type DisplayOffer,
   type MainMessage,
   type PageMessage,
   type WindowSignal
@@ -77,7 +79,11 @@ export function connectPage(post: (text: string) => void, receiver: string, host
   listeners.set(MENU, new Set([(entries) => menuBar.set(entries as MenuBarEntry[])]))
   keepBrowserOut()
   provideFullScreenExit(() => postMessage({ kind: 'window', state: { leavesFullScreen: true } }))
-  replaceDisplayMedia((wish) => invoke(DISPLAY_CAPTURE, wish) as Promise<DisplayStreamOffer | undefined>)
+  const endDisplays = replaceDisplayMedia(
+    (wish) => invoke(DISPLAY_CAPTURE, wish) as Promise<DisplayOffer | undefined>,
+    () => invoke(DISPLAY_DUE)
+  )
+  listeners.set(DISPLAY_END, new Set([endDisplays]))
   followLinks((url) => postMessage({ kind: 'link', url }))
   addEventListener('DOMContentLoaded', () => {
     const root = document.documentElement

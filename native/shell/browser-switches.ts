@@ -1,4 +1,5 @@
 import { statfsSync } from 'node:fs'
+import { isWayland } from './capture/desktop-portal.ts'
 
 const ENOUGH_SHARED_MEMORY = 1 << 30
 
@@ -41,7 +42,9 @@ export const APP_SWITCHES = [
   // A hidden window goes on working: its page saves what is said in a meeting.
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
-  '--disable-backgrounding-occluded-windows'
+  '--disable-backgrounding-occluded-windows',
+  // The desktop asks its user what a page may see of it. The browser would ask the same before, and show a bar of its own afterwards.
+  ...(isWayland() ? ['--use-fake-ui-for-media-stream'] : [])
 ]
 
 /** What any start of the browser on this profile needs to show a window on this machine, without a question. */

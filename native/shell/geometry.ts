@@ -3,6 +3,11 @@ export interface Point {
   y: number
 }
 
+/** The pointer's place. A Wayland desktop tells it for certain only over the app's floating windows: elsewhere this may be an old one. */
+export interface Cursor extends Point {
+  isLost?: boolean
+}
+
 export interface Size {
   width: number
   height: number

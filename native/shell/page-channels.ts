@@ -3,7 +3,7 @@ import { app } from './app.ts'
 /** Where a message came from, judged at the moment it arrived. */
 export interface MessageSource {
   /** To be compared with a window's `page`. */
-  page: object
+  page: { send(channel: string, ...values: unknown[]): void }
 }
 
 export type InvokeHandler = (source: MessageSource, ...values: any[]) => unknown

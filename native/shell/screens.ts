@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { app } from './app.ts'
 import type { Display } from './display.ts'
-import { intersection, type Point, type Rectangle } from './geometry.ts'
+import { intersection, type Cursor, type Point, type Rectangle } from './geometry.ts'
 import type { X11Screens } from './x11-screens.ts'
 
 /** The displays and the pointer, for windows that find their own place. The displays are known once `ready` or `cursor` has settled. */
@@ -21,7 +21,7 @@ class Screens extends EventEmitter<{ /** A display came, went, or changed its si
     await this.#connect()
   }
 
-  async cursor(): Promise<Point> {
+  async cursor(): Promise<Cursor> {
     return await (await this.#connect()).cursor()
   }
 

@@ -10,6 +10,8 @@ export const PROPERTY_CHANGES = 1 << 22
 /** Of a window itself, its end among them; the next one is for those below it. */
 const OWN_CHANGES = 1 << 17
 export const WINDOW_CHANGES = 1 << 19
+const DEPTH_WITH_ALPHA = 32
+const TRUE_COLOR = 4
 const MANAGER_EVENTS = (1 << 19) | (1 << 20)
 
 /** As long as a slow browser may take to open a window. */
@@ -34,6 +36,8 @@ export function answerOf<T>(ask: (done: Answer<T>) => void): Promise<T> {
 export class X11Display {
   readonly client: Client
   readonly root: number
+  /** What a window needs to be transparent by nature; nothing on a display that knows no such windows. */
+  readonly transparency: { depth: number; visual: number; colormap: number } | undefined
   readonly #atoms = new Map<string, Promise<number>>()
   /** Apart from the client, whose errors about windows that have just gone concern nobody who waits for events. */
   readonly events = new EventEmitter<{ event: [event: WindowEvent] }>()
@@ -41,7 +45,13 @@ export class X11Display {
 
   private constructor(display: Display) {
     this.client = display.client
-    this.root = display.screen[0]!.root
+    const [screen] = display.screen
+    this.root = screen!.root
+    const visual = Object.values(screen!.depths[DEPTH_WITH_ALPHA] ?? {}).find((one) => one.class === TRUE_COLOR)?.vid
+    if (visual !== undefined) {
+      this.transparency = { depth: DEPTH_WITH_ALPHA, visual, colormap: this.client.AllocID() }
+      this.client.CreateColormap(this.transparency.colormap, this.root, visual, 0)
+    }
     this.client.on('event', (event) => this.events.emit('event', event))
   }
 
@@ -104,6 +114,12 @@ export class X11Display {
     event.writeUInt32LE(await this.atom(request), 8)
     for (const [index, value] of values.entries()) event.writeUInt32LE(await this.#number(value), 12 + index * 4)
     this.client.SendEvent(this.root, false, MANAGER_EVENTS, event)
+  }
+
+  /** What the window manager calls itself. */
+  async managerName(): Promise<string> {
+    const [window = this.root] = await this.numbers(this.root, '_NET_SUPPORTING_WM_CHECK')
+    return String(await this.property(window, '_NET_WM_NAME'))
   }
 
   async property(window: number, name: string, mostWords = 4096): Promise<Buffer> {

@@ -8,6 +8,9 @@ const CONFIGURE_NOTIFY = 22
 const STRUCTURE_EVENTS = 1 << 17
 const INHERITED = 0
 
+/** The windows that hold the floating ones, by their ids. */
+export const floatingContainers = new Set<number>()
+
 /**
  * A window of our own that holds one of the browser's and that the window manager never sees: so it has no frame, no place in
  * the taskbar and no keyboard, and lies over full-screen windows. The browser would wipe a shape off its own window.
@@ -24,7 +27,11 @@ export class X11FloatingFrame {
     this.#shape = shape
     this.#content = content
     this.#container = client.AllocID()
-    client.CreateWindow(this.#container, root, 0, 0, 1, 1, 0, INHERITED, INHERITED, INHERITED, { overrideRedirect: 1 })
+    floatingContainers.add(this.#container)
+    // KDE's desktop leaves pieces of what it has drawn around a window that is cut to a shape, unless that is transparent by nature.
+    const { depth, visual, colormap } = display.transparency ?? { depth: INHERITED, visual: INHERITED, colormap: INHERITED }
+    const values = { overrideRedirect: 1, borderPixel: 0, colormap }
+    client.CreateWindow(this.#container, root, 0, 0, 1, 1, 0, depth, INHERITED, visual, values)
     client.ChangeWindowAttributes(content, { overrideRedirect: 1 })
     client.ReparentWindow(content, this.#container, 0, 0)
     client.MapWindow(content)
@@ -75,5 +82,6 @@ export class X11FloatingFrame {
     client.UnmapWindow(this.#content)
     client.ReparentWindow(this.#content, root, 0, 0)
     client.DestroyWindow(this.#container)
+    floatingContainers.delete(this.#container)
   }
 }

@@ -77,7 +77,9 @@ export class X11Frame implements WindowFrame {
     return own !== undefined && !above.some((other) => other && overlap(own, other))
   }
 
+  /** GNOME has no button to flash, and would say in a banner of its own that the app is ready. */
   async flash(isOn: boolean): Promise<void> {
+    if ((await this.#display.managerName()) === 'GNOME Shell') return
     await this.#display.askManager(this.#window, '_NET_WM_STATE', [Number(isOn), '_NET_WM_STATE_DEMANDS_ATTENTION', 0, SOURCE_USER])
   }
 

@@ -1,8 +1,9 @@
 import type { RandrExtension } from 'x11'
 import type { Display } from './display.ts'
-import { intersection, scaled, type Point, type Rectangle, type Size } from './geometry.ts'
+import { intersection, scaled, type Cursor, type Point, type Rectangle, type Size } from './geometry.ts'
 import { workAreaOf } from './work-area.ts'
 import { answerOf, X11Display } from './x11-display.ts'
+import { floatingContainers } from './x11-floating-frame.ts'
 
 // From the core protocol and RandR 1.5.
 const ROOT_CHANGES = (1 << 17) | (1 << 22)
@@ -19,6 +20,7 @@ interface Monitor {
 export class X11Screens {
   readonly #display: X11Display
   #scale = 1
+  #lostAt: Point | undefined
 
   private constructor(display: X11Display) {
     this.#display = display
@@ -37,10 +39,16 @@ export class X11Screens {
     })
   }
 
-  async cursor(): Promise<Point> {
+  async cursor(): Promise<Cursor> {
     const { client, root } = this.#display
-    const { rootX, rootY } = await answerOf<{ rootX: number; rootY: number }>((done) => client.QueryPointer(root, done))
-    return { x: Math.round(rootX / this.#scale), y: Math.round(rootY / this.#scale) }
+    const { rootX, rootY, child } = await answerOf<{ rootX: number; rootY: number; child: number }>((done) =>
+      client.QueryPointer(root, done)
+    )
+    if (process.env.WAYLAND_DISPLAY && !floatingContainers.has(child)) this.#lostAt = { x: rootX, y: rootY }
+    // A window that opens or moves to where the pointer was lost seems to have found it. Only a move shows that it is back.
+    const isLost = rootX === this.#lostAt?.x && rootY === this.#lostAt.y
+    if (!isLost) this.#lostAt = undefined
+    return { x: Math.round(rootX / this.#scale), y: Math.round(rootY / this.#scale), isLost }
   }
 
   /** Never none: without monitors, the whole screen counts as one. */

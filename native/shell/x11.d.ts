@@ -66,11 +66,12 @@ declare module 'x11' {
         values: object
       ]
     ): void
+    CreateColormap(colormap: number, window: number, visual: number, allocation: 0 | 1): void
     DestroyWindow(window: number): void
     ReparentWindow(window: number, parent: number, x: number, y: number): void
     RaiseWindow(window: number): void
     QueryTree(window: number, callback: Answer<{ parent: number }>): void
-    QueryPointer(window: number, callback: Answer<{ rootX: number; rootY: number }>): void
+    QueryPointer(window: number, callback: Answer<{ rootX: number; rootY: number; child: number }>): void
     TranslateCoordinates(from: number, to: number, x: number, y: number, callback: Answer<{ destX: number; destY: number }>): void
     GetGeometry(window: number, callback: Answer<{ width: number; height: number }>): void
     require(name: 'shape', callback: Answer<ShapeExtension>): void
@@ -100,7 +101,8 @@ declare module 'x11' {
   }
   export interface Display {
     client: Client
-    screen: { root: number }[]
+    /** The ways in which a screen stores colours, by their bits a pixel and then by their ids. */
+    screen: { root: number; depths: Record<number, Record<string, { vid: number; class: number }> | undefined> }[]
   }
   const x11: {
     createClient(options: { display: string | undefined }, callback: (error: Error | null, display: Display) => void): Client

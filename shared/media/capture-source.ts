@@ -14,6 +14,8 @@ export interface MeetingMediaSource {
   /** Windows only. */
   appIconDataUrl?: string | null
   appName?: string
+  /** Of what only the desktop can see: whether it asks its user which one is meant, or lacks the part that would. */
+  portal?: 'asks' | 'missing'
   /** Screens only. */
   isPrimary?: boolean
   /** Device pixels; screens only. */

@@ -1,3 +1,5 @@
+import { existsSync, readdirSync, statSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import type { RecordingIndexEntry } from '#shared/media/meeting-recording.ts'
@@ -7,6 +9,8 @@ import { openHomePage } from '../open-home-page.ts'
 import { openMeeting, planMeeting } from '../planned-meeting.ts'
 import { eventually, RunningApp } from '../running-app.ts'
 import { signedInHome } from '../signed-in-home.ts'
+import { FLASHES } from './flashes-and-tones.ts'
+import type { FlashingWindow } from './flashing-window.ts'
 
 /** The app of a user who records meetings as video, with a backend and a sound card of its own. */
 export class FilmedMeeting {
@@ -23,8 +27,8 @@ export class FilmedMeeting {
     this.home = signedInHome(backend)
   }
 
-  static async prepare(): Promise<FilmedMeeting> {
-    return new FilmedMeeting(await startBackend(), await VirtualSound.start())
+  static async prepare(sound?: VirtualSound): Promise<FilmedMeeting> {
+    return new FilmedMeeting(await startBackend(), sound ?? (await VirtualSound.start()))
   }
 
   /** Also after a crash. The videos are of the smallest size, which a loaded machine can still encode. */
@@ -75,6 +79,19 @@ export class FilmedMeeting {
       const { openedStreamIds, audioCapture } = await this.page.evaluate(() => window.desktopBridge.recording.getDiagnostics())
       return openedStreamIds.length === stream && audioCapture?.systemAudio.flowing
     })
+  }
+
+  /** Has a window flash on the running video, and settles when the recorder has handed that over. */
+  async flash(window: FlashingWindow): Promise<void> {
+    const raw = join((await eventually(() => this.video())).root, 'raw')
+    // The video is listed from its start on, and its folder only then made.
+    const filmed = () => (existsSync(raw) ? readdirSync(raw).filter((name) => name.startsWith('capture')) : [])
+    const bytes = () => filmed().reduce((sum, name) => sum + statSync(join(raw, name)).size, 0)
+    const nextChunk = (before = bytes()) => eventually(() => bytes() > before)
+    await nextChunk()
+    await window.flash(FLASHES)
+    await nextChunk()
+    await nextChunk()
   }
 
   /** The meeting's last video, as the main process knows it. */

@@ -1,10 +1,36 @@
 import { execFileSync } from 'node:child_process'
+import { expect } from 'vitest'
+
+/** A loaded machine shows a flash late or drops its frames, so each stretch has three. One may be missing, and the soonest counts. */
+export const FLASHES = 3
+/** The picture comes a moment after the tone, since the window shows it only when it hears that. */
+export const IN_STEP = expect.toSatisfy((offsetMs: number) => offsetMs >= -60 && offsetMs <= 200)
 
 const STEPS_A_SECOND = 100
 const SAMPLES_A_STEP = 160
 
+/** For each stretch of the file, by how many milliseconds the flash is behind the tone. */
+export function offsetsIn(file: string): number[] {
+  const { flashes, tones } = flashesAndTones(file)
+  expect(tones.length % FLASHES, `tones at ${tones.join()}`).toBe(0)
+  return Array.from({ length: tones.length / FLASHES }, () => {
+    const ownTones = tones.splice(0, FLASHES)
+    // Half a second of silence and darkness lies before each stretch.
+    const isOwn = (at: number) => at < (tones[0] ?? Infinity) - 500
+    const ownFlashes = flashes.splice(0, flashes.filter(isOwn).length)
+    if (ownFlashes.length === FLASHES) return offset(ownFlashes, ownTones)
+    expect(ownFlashes, `tones at ${ownTones.join()}`).toHaveLength(FLASHES - 1)
+    const withoutOne = ownTones.map((missed) => ownTones.filter((tone) => tone !== missed))
+    return withoutOne.map((rest) => offset(ownFlashes, rest)).toSorted((a, b) => Math.abs(a) - Math.abs(b))[0]!
+  })
+}
+
+function offset(flashes: number[], tones: number[]): number {
+  return Math.min(...flashes.map((at, index) => at - tones[index]!))
+}
+
 /** When in a video file the picture turns white, and when a sound sets in, in milliseconds. */
-export function flashesAndTones(file: string): { flashes: number[]; tones: number[] } {
+function flashesAndTones(file: string): { flashes: number[]; tones: number[] } {
   const brightness = decode(file, `-vf scale=1:1,fps=${STEPS_A_SECOND}:start_time=0 -pix_fmt gray -f rawvideo`)
   return { flashes: onsets([...brightness].map((gray) => gray > 128)), tones: tonesIn(file) }
 }

@@ -6,7 +6,7 @@ import x11, { type Client, type Display } from 'x11'
 import type { VirtualSound } from '#native/audio/test-support/virtual-sound.ts'
 import { eventually, newHome } from '../running-app.ts'
 
-const SIZE = [640, 360] as const
+const SIZE = { width: 640, height: 360 }
 const ATOMS = { name: 39, text: 31 }
 const PAUSE_MS = 500
 
@@ -20,13 +20,13 @@ export class FlashingWindow {
   readonly #tone = join(newHome(), 'tone.wav')
   #hasHeardSilence = false
 
-  private constructor(sound: VirtualSound, { client, screen }: Display) {
+  private constructor(sound: VirtualSound, { client, screen }: Display, { width, height }: typeof SIZE) {
     this.#sound = sound
     this.#client = client
     execFileSync('sox', ['-n', '-r', '48000', this.#tone, 'synth', '0.5', 'sine', '880', 'vol', '0.5'])
     const [window, light] = [client.AllocID(), client.AllocID()]
-    client.CreateWindow(window, screen[0]!.root, 0, 0, ...SIZE, 0, 0, 0, 0, { backgroundPixel: 0 })
-    client.CreateWindow(light, window, 0, 0, ...SIZE, 0, 0, 0, 0, { backgroundPixel: 0xffffff })
+    client.CreateWindow(window, screen[0]!.root, 0, 0, width, height, 0, 0, 0, 0, { backgroundPixel: 0 })
+    client.CreateWindow(light, window, 0, 0, width, height, 0, 0, 0, 0, { backgroundPixel: 0xffffff })
     client.ChangeProperty(0, window, ATOMS.name, ATOMS.text, 8, Buffer.from(FlashingWindow.TITLE))
     client.MapWindow(window)
 
@@ -40,11 +40,11 @@ export class FlashingWindow {
     })
   }
 
-  static async open(sound: VirtualSound): Promise<FlashingWindow> {
+  static async open(sound: VirtualSound, size = SIZE): Promise<FlashingWindow> {
     const display = await new Promise<Display>((resolve, reject) =>
       x11.createClient({ display: process.env.DISPLAY }, (error, opened) => (error ? reject(error) : resolve(opened)))
     )
-    const window = new FlashingWindow(sound, display)
+    const window = new FlashingWindow(sound, display, size)
     await eventually(() => window.#hasHeardSilence)
     return window
   }

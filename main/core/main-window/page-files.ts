@@ -43,6 +43,12 @@ const PAGE_POLICY = [
   "form-action 'none'"
 ].join('; ')
 
+const PAGE_LIMITS = {
+  'content-security-policy': PAGE_POLICY,
+  // The main process records the sound. On some desktops the browser would give a page the microphone without a question.
+  'permissions-policy': 'camera=(), microphone=()'
+}
+
 /** A generated page runs its own scripts. It loads only its font and the web app's files, as any other address could carry data out. */
 function canvasHeaders(): Record<string, string> {
   const { webappUrl } = buildSettings
@@ -75,7 +81,7 @@ export function servePageFiles(folder: string, services: Promise<unknown>): void
       const type = CONTENT_TYPES[extname(path)] ?? 'application/octet-stream'
       const headers = { 'content-type': type, 'cache-control': 'no-cache' }
       if (!path.endsWith('.html')) return new Response(await readFile(path), { headers })
-      const limits = path === join(folder, CANVAS_FRAME) ? canvasHeaders() : { 'content-security-policy': PAGE_POLICY }
+      const limits = path === join(folder, CANVAS_FRAME) ? canvasHeaders() : PAGE_LIMITS
       return new Response(withSettings(await readFile(path, 'utf8')), { headers: { ...headers, ...limits } })
     } catch {
       return new Response(null, { status: 404 })

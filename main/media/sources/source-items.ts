@@ -23,8 +23,9 @@ async function listWindows(): Promise<MeetingMediaSource[]> {
   const windowIds = sources.map(({ id }) => id).filter((id) => sourceKind(id) === 'window')
   const [icons, names] = [resolveWindowAppIcons(windowIds, MAX_APP_ICON_BYTES), resolveWindowAppNames(windowIds)]
   const items = sources.map((source): MeetingMediaSource => {
-    const { id } = source
-    const item = { id, name: boundedName(source.name), thumbnailDataUrl: boundedPicture(source.thumbnail, MAX_THUMBNAIL_BYTES) }
+    const { id, portal } = source
+    const thumbnailDataUrl = boundedPicture(source.thumbnail, MAX_THUMBNAIL_BYTES)
+    const item = { id, name: boundedName(source.name), thumbnailDataUrl, ...(portal && { portal }) }
     if (sourceKind(id) === 'screen') return { ...item, kind: 'screen', ...displayOf(source) }
     return {
       ...item,

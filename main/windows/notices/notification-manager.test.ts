@@ -9,7 +9,7 @@ import { FakeWindow } from '../test-support/fake-window.ts'
 import { NotificationManagerImpl } from './notification-manager.ts'
 
 const windows: FakeWindow[] = []
-const pointer = vi.hoisted(() => ({ x: 0, y: 0 }))
+const pointer = vi.hoisted(() => ({ x: 0, y: 0, isLost: false }))
 
 vi.mock('../tell-main-page.ts', () => ({ tellMainPagePatiently: vi.fn() }))
 vi.mock('#native/shell/open-url.ts', () => ({ openUrl: vi.fn(async () => {}) }))
@@ -33,6 +33,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   vi.mocked(tellMainPagePatiently).mockReset().mockResolvedValue()
   windows.length = 0
+  Object.assign(pointer, { x: 0, y: 0, isLost: false })
   mainWindow = new FakeWindow()
   manager = new NotificationManagerImpl()
   manager.setMainWindow(mainWindow as unknown as AppWindow)
@@ -80,14 +81,17 @@ it.each(['dismissAll', 'cleanup'] as const)('opens no waiting notice after %s', 
   expect(windows).toHaveLength(3)
 })
 
-it('keeps a notice beyond its time for as long as the pointer lies on it', async () => {
+it.each([
+  ['lies on it', { x: 0, y: 0 }],
+  ['is seen there', { isLost: true }]
+])('keeps a notice beyond its time for as long as the pointer %s', async (_, away) => {
   notify('a', { autoDismissMs: 20_000 })
   await shown()
   const { x, y } = windows[0]!.bounds
   Object.assign(pointer, { x: x + 10, y: y + 10 })
   await vi.advanceTimersByTimeAsync(60_000)
   expect(await shown()).toEqual(['a'])
-  Object.assign(pointer, { x: 0, y: 0 })
+  Object.assign(pointer, away)
   await vi.advanceTimersByTimeAsync(1000)
   expect(await shown()).toEqual([])
 })

@@ -191,7 +191,8 @@ export class NotificationWindow {
   }
 
   async #isHovered(): Promise<boolean> {
-    return contains(this.#window.bounds, await screens.cursor())
+    const cursor = await screens.cursor()
+    return !cursor.isLost && contains(this.#window.bounds, cursor)
   }
 
   #resizeToContentHeight(wanted: number): void {

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
 import type { FloatingWindow } from '#native/shell/floating-window.ts'
-import { contains, type Point, type Rectangle } from '#native/shell/geometry.ts'
+import { contains, type Cursor, type Point, type Rectangle } from '#native/shell/geometry.ts'
 import { screens } from '#native/shell/screens.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { sendToPage } from '../../core/channels/send-to-page.ts'
@@ -138,10 +138,10 @@ export class NubWindow extends EventEmitter<NubWindowEvents> {
     this.#withCursor((cursor) => this.#updateInputRouting(cursor))
   }
 
-  #startInputRouting(last?: Point, afterMs = 0): void {
-    const frame = (cursor: Point | undefined): void => {
+  #startInputRouting(last?: Cursor, afterMs = 0): void {
+    const frame = (cursor: Cursor | undefined): void => {
       if (this.#routingTimer !== timer) return
-      const isResting = cursor && last && boundsMatch(cursor, last) && !contains(this.window.bounds, cursor)
+      const isResting = cursor && last && boundsMatch(cursor, last) && (cursor.isLost || !contains(this.window.bounds, cursor))
       this.#startInputRouting(cursor, isResting ? RESTING_ROUTING_FRAME_MS : INPUT_ROUTING_FRAME_MS)
       if (cursor) this.#updateInputRouting(cursor)
     }
@@ -151,13 +151,13 @@ export class NubWindow extends EventEmitter<NubWindowEvents> {
   }
 
   /** Clicks need no routing: the window is cut to what its page draws. But the widget opens as the pointer comes near, which its page cannot see. */
-  #updateInputRouting(cursor: Point): void {
+  #updateInputRouting(cursor: Cursor): void {
     if (this.#drag || !this.#routingTimer) return
     const nub = this.window.bounds
     const preview = this.#previewBounds()
     const over = {
-      widget: isCursorInRecordingNubRects(cursor, nub, this.#interactiveRects),
-      preview: preview !== undefined && cursorInTranscriptPreview({ cursor, nub, preview, edge: this.docking.edge })
+      widget: !cursor.isLost && isCursorInRecordingNubRects(cursor, nub, this.#interactiveRects),
+      preview: !cursor.isLost && preview !== undefined && cursorInTranscriptPreview({ cursor, nub, preview, edge: this.docking.edge })
     }
     if (!over.widget) this.docking.notePointerAway()
     this.emit('pointer', over)
@@ -176,7 +176,7 @@ export class NubWindow extends EventEmitter<NubWindowEvents> {
   }
 
   /** Without a desktop there is no pointer, and soon no window either: nothing to log many times a second. */
-  #withCursor(use: (cursor: Point) => unknown): void {
+  #withCursor(use: (cursor: Cursor) => unknown): void {
     void screens.cursor().then(use, () => {})
   }
 }

@@ -1,6 +1,7 @@
 import type { Display } from '../display.ts'
 import { scaled, type Rectangle, type Size } from '../geometry.ts'
 import { screens } from '../screens.ts'
+import { hasPortalFor, isWayland } from './desktop-portal.ts'
 import type { X11Windows } from './x11-windows.ts'
 
 export type SourceKind = 'window' | 'screen'
@@ -18,6 +19,8 @@ export interface CaptureSource {
   icon?: Buffer
   /** Which display a screen stands for. */
   displayId?: string
+  /** Of what only the desktop can see: whether it asks its user which one is meant, or lacks the part that would. */
+  portal?: 'asks' | 'missing'
 }
 
 export interface ListingOptions {
@@ -29,7 +32,12 @@ export interface ListingOptions {
 /** The screens, or the windows from the foremost one on. */
 export async function listCaptureSources(kind: SourceKind, { thumbnailSize, fetchWindowIcons }: ListingOptions): Promise<CaptureSource[]> {
   const limit = thumbnailSize.width > 0 && thumbnailSize.height > 0 ? thumbnailSize : undefined
-  return kind === 'screen' ? await listScreens(limit) : await listWindows(limit, fetchWindowIcons)
+  const listed = async () => (kind === 'screen' ? await listScreens(limit) : await listWindows(limit, fetchWindowIcons))
+  if (!isWayland()) return await listed()
+  // Of the screen the X server has only a black picture there, and of the windows those of a few programs.
+  const portal = (await hasPortalFor(kind)) ? 'asks' : 'missing'
+  if (kind === 'screen') return [{ id: 'screen:desktop:0', name: 'Entire screen', portal }]
+  return [{ id: 'window:desktop:0', name: 'Any window', portal }, ...(await listed())]
 }
 
 async function listScreens(limit: Size | undefined): Promise<CaptureSource[]> {

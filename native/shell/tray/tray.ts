@@ -1,8 +1,7 @@
 import { EventEmitter } from 'node:events'
-import { existsSync } from 'node:fs'
-import { join } from 'node:path'
 import { app } from '../app.ts'
 import type { Image } from '../image.ts'
+import { sessionBusAddress } from '../session-bus.ts'
 import type { StatusNotifierItem } from './status-notifier-item.ts'
 import type { TrayContent } from './tray-content.ts'
 
@@ -58,12 +57,6 @@ export class Tray extends EventEmitter<{ click: [] }> {
     this.#item = new StatusNotifierItem({ busAddress, icon: this.icon, onClick, onShown, onFailure })
     this.#item.show(this.#content)
   }
-}
-
-function sessionBusAddress(): string | undefined {
-  const { DBUS_SESSION_BUS_ADDRESS: address, XDG_RUNTIME_DIR: folder } = process.env
-  if (address) return address === 'disabled:' ? undefined : address
-  return folder && existsSync(join(folder, 'bus')) ? `unix:path=${join(folder, 'bus')}` : undefined
 }
 
 function sayWhyNot(error: unknown): void {

@@ -20,8 +20,9 @@ function SourceRow({ source }: { source: PickerSource }) {
   return (
     <button
       type="button"
+      disabled={source.portal === 'missing'}
       aria-label={translate('desktop:recordingNub.recordSource', 'Record {{name}}', { name })}
-      className="flex w-full items-center gap-2 rounded-container p-2 text-left hover:bg-secondary"
+      className="flex w-full items-center gap-2 rounded-container p-2 text-left enabled:hover:bg-secondary disabled:opacity-60"
       onClick={() => window.recordingNubSourcePickerAPI.choose(source.id)}
     >
       <span className="mr-1 flex aspect-video w-20 shrink-0 items-center justify-center overflow-hidden rounded-control bg-tertiary">
@@ -32,12 +33,22 @@ function SourceRow({ source }: { source: PickerSource }) {
         )}
       </span>
       <AppIcon source={source} />
-      <span className="truncate">{name}</span>
+      <span className="min-w-0">
+        <span className="block truncate">{name}</span>
+        {source.portal && <span className="block text-x-small text-secondary">{portalNote(source.portal)}</span>}
+      </span>
     </button>
   )
 }
 
+function portalNote(portal: 'asks' | 'missing'): string {
+  return portal === 'asks'
+    ? translate('desktop:windowCapture.desktopAsks', 'Your desktop will ask which one')
+    : translate('desktop:windowCapture.portalMissing', 'Needs xdg-desktop-portal for your desktop')
+}
+
 function sourceLabel(source: PickerSource): string {
+  if (source.portal && source.kind === 'window') return translate('desktop:recordingNub.anyWindow', 'Any window')
   return source.kind === 'screen'
     ? source.displayName || translate('desktop:recordingNub.sourceScreen', 'Screen')
     : source.appName || translate('desktop:recordingNub.sourceWindow', 'Window')

@@ -25,11 +25,14 @@ import {
 import { ChunkChain } from './chunk-chain.ts'
 import { stopTracks } from './media-tracks.ts'
 import { readVideoTimestamps } from './read-video-timestamps.ts'
+import { tellBlackVideo, withdrawNoVideo } from './tell-no-video.ts'
 import type { ResolutionFallback } from './tell-resolution-fallback.ts'
 import type { FirstSourceFrame, NormalizedVideoOutput } from './video-output.ts'
 
 const TIME_SLICE_MS = 1000
 const PREVIEW_INTERVAL_MS = 3000
+/** After so many the user is told that there is nothing to see. */
+const BLACK_PREVIEWS = 3
 
 export type MeetingMediaApi = DesktopBridge['meetingMediaPoc']
 
@@ -100,11 +103,14 @@ export class ActiveCapture {
     return isWorthIt ? nextResolutionFor(resolution) : undefined
   }
 
-  /** Films until something ends it, and answers what. The screen is free by then, and the last chunk sent. */
-  async film(onStarted: () => void): Promise<unknown> {
+  /**
+   * Films until something ends it, and answers what. The screen is free by then, and the last chunk sent. Where the desktop asks its
+   * user what to show, that takes as long as they like.
+   */
+  async film(onStarted: () => void, isUserAsked: boolean): Promise<unknown> {
     const { signal } = this.#stopping
     try {
-      const output = this.#createOutput(await this.#acquireSource())
+      const output = this.#createOutput(await this.#acquireSource(isUserAsked))
       this.#startRecorder(output)
       // The recorder's time begins with its first frame.
       this.#startedAt = await withFallback(unlessAborted(output.nextFrame(), signal), () => undefined)
@@ -138,14 +144,15 @@ export class ActiveCapture {
     return withFallback(answer, () => null).catch(() => null)
   }
 
-  async #acquireSource(): Promise<MediaStream> {
+  async #acquireSource(isUserAsked: boolean): Promise<MediaStream> {
     const { signal } = this.#stopping
     const askedAt = performance.now()
     const request = this.#around.browser.getDisplayMedia(captureConstraintsFor(this.encoding.resolution)).then((stream) => {
       if (signal.aborted) stopTracks(stream)
       return (this.#stream = stream)
     })
-    const stream = await withRejectingTimeout(unlessAborted(request, signal), 'Screen recording permission timed out.')
+    const answer = unlessAborted(request, signal)
+    const stream = await (isUserAsked ? answer : withRejectingTimeout(answer, 'Screen recording permission timed out.'))
     logStartupStage('getDisplayMedia', askedAt)
     signal.throwIfAborted()
     const [track] = stream.getVideoTracks()
@@ -185,8 +192,14 @@ export class ActiveCapture {
         this.#stopping.abort('recorder-error')
       }
     }))
+    let blackPreviews = 0
     const showPreview = (preview: string | null) => {
-      if (preview && !this.#stopping.signal.aborted) this.#around.onPreview(preview)
+      if (!preview || this.#stopping.signal.aborted) return
+      this.#around.onPreview(preview)
+      // Only from the start on: a screen may well go dark for a while.
+      if (!output.hasShownSomething) return ++blackPreviews === BLACK_PREVIEWS ? tellBlackVideo() : undefined
+      if (blackPreviews >= BLACK_PREVIEWS) withdrawNoVideo()
+      blackPreviews = 0
     }
     this.#previewTimer = setInterval(() => void output.capturePreview().then(showPreview), PREVIEW_INTERVAL_MS)
     return output

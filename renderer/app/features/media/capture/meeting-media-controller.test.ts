@@ -58,6 +58,19 @@ it('records once, stores every chunk in order with the last, and has the video e
   expect(activeRealCaptureOwners.size).toBe(0)
 })
 
+it('says that a film is black from the start on, until something is seen', async () => {
+  const said = () => toast.getToasts().map((one) => 'title' in one && one.title)
+  fake.output.hasShownSomething = false
+  await record()
+  await pass(8000)
+  expect(said()).toEqual([])
+  await pass(2000)
+  expect(said()).toEqual(['The video is black so far'])
+  fake.output.hasShownSomething = true
+  await pass(3000)
+  expect(said()).toEqual([])
+})
+
 describe('a start', () => {
   it.each([
     ['is refused the screen', () => Promise.reject(Object.assign(new Error(), { name: 'NotAllowedError' })), 'was not granted'],
@@ -80,6 +93,19 @@ describe('a start', () => {
     await controller.stop('user')
     expect(toast.getToasts()).toMatchObject([{ id: 'other' }])
     toast.dismiss('other')
+  })
+
+  it('waits for as long as the desktop asks its user, whose "Cancel" is no failure', async () => {
+    fake.api.listWindows.mockResolvedValue([{ ...SOURCE, portal: 'asks' }])
+    await controller.refreshWindows()
+    const declined = new Promise<never>((_, reject) => setTimeout(reject, 60_000, new DOMException('', 'AbortError')))
+    fake.browser.getDisplayMedia.mockReturnValueOnce(declined)
+    await record()
+    await pass(50_000)
+    expect(state().status).toBe('starting')
+    await pass(10_000)
+    expect(state()).toMatchObject({ status: 'stopped', error: null })
+    expect([fake.stopReasons(), toast.getToasts()]).toEqual([['start-error'], []])
   })
 
   it('opens no session for a format that cannot be encoded', async () => {

@@ -103,7 +103,7 @@ export class MeetingMediaController {
 
   /** Records one of the listed sources, and goes on with a session that has lost its own. A failure ends in the status "error". */
   start(sourceId: string, meetingId?: string): Promise<void> {
-    if (!this.getState().windows.some(({ id }) => id === sourceId)) return Promise.resolve()
+    if (!this.#listed(sourceId)) return Promise.resolve()
     const { id: sessionId, encoding = storedVideoChoice() } = this.#session ?? {}
     return this.#start({ ...encoding, sourceId, meetingId, sessionId })
   }
@@ -195,6 +195,10 @@ export class MeetingMediaController {
     return 'session' in this.#phase ? this.#phase.session : undefined
   }
 
+  #listed(sourceId: string): MeetingMediaSource | undefined {
+    return this.getState().windows.find(({ id }) => id === sourceId)
+  }
+
   #turnTo(phase: Phase): void {
     this.#phase = phase
     if (phase.name === 'idle') activeRealCaptureOwners.delete(this)
@@ -239,7 +243,7 @@ export class MeetingMediaController {
     }
     this.#turnTo(filming)
     this.#store.turnTo(filming)
-    const source = this.getState().windows.find(({ id }) => id === plan.sourceId)
+    const source = this.#listed(plan.sourceId)
     if (source) {
       const { kind: sourceKind, name: sourceName, appName: sourceAppName = null } = source
       this.#store.patch({ ...NO_CAPTURE, status: 'starting', sourceKind, sourceName, sourceAppName })
@@ -250,6 +254,7 @@ export class MeetingMediaController {
   /** Goes down the resolutions until the encoder takes one, and films until a stop. Whatever else ends that is told. */
   async #film(plan: CapturePlan, filming: Filming, onRecording: () => void): Promise<void> {
     const { signal } = filming.cancellation
+    const isShared = this.#listed(plan.sourceId)?.portal !== undefined
     try {
       for (const resolution of resolutionLadderFor(plan.resolution)) {
         const encoding = encodingFor({ ...plan, resolution }, this.#around.browser.isTypeSupported)
@@ -257,7 +262,7 @@ export class MeetingMediaController {
         signal.throwIfAborted()
         const session = (filming.session = await this.#openSession(plan, encoding))
         signal.throwIfAborted()
-        const failure = plan.sourceId ? await session.film(onRecording) : undefined
+        const failure = plan.sourceId ? await session.film(onRecording, isShared) : undefined
         signal.throwIfAborted()
         // A meeting has one video, so a session that has some of it stays open for the next choice.
         if (!plan.sessionId && !session.hasFilmed) {
@@ -273,10 +278,13 @@ export class MeetingMediaController {
       const { session } = filming
       this.#turnTo(session ? { name: 'waiting', session } : { name: 'idle' })
       // The stop goes on from here, with the session.
-      if (signal.aborted) return session ? undefined : this.#store.patch({ status: 'stopped', error: null })
+      if (signal.aborted && session) return
+      // The desktop asked what to show, and its user would rather not: that is no failure.
+      const isDeclined = isShared && failure instanceof DOMException && failure.name === 'AbortError'
+      if (signal.aborted || (isDeclined && !session)) return this.#store.patch({ status: 'stopped', error: null })
       // A reload then goes on with nothing that its user has not chosen.
       if (session) this.#api.resumeCapture(session.id, '').catch(() => {})
-      const error = lossText(failure, plan.sourceId)
+      const error = lossText(failure, plan.sourceId, isShared)
       tellNoVideo(error)
       this.#store.patch({ status: 'error', error, previewDataUrl: null })
     }

@@ -4,6 +4,8 @@ import { frameOf, openFilm, openFrameReader, stopTracks } from './media-tracks.t
 
 const PREVIEW_SIZE = { width: 320, height: 180 }
 const PREVIEW_QUALITY = 0.55
+/** In each colour. What is black for the eye may have lost a little of that on its way. */
+const MORE_THAN_BLACK = 0xf8f8f8
 
 export type FirstSourceFrame = NonNullable<MeetingMediaVideoDiagnostics['firstSourceFrame']>
 
@@ -22,6 +24,8 @@ export interface NormalizedVideoOutput {
   nextFrame(): Promise<number>
   /** The latest picture as a small JPEG. */
   capturePreview(): Promise<string | null>
+  /** False while every picture that a preview was taken of was black all over. */
+  readonly hasShownSomething: boolean
   /** The source stream is left to its owner. */
   cleanup(): void
 }
@@ -39,6 +43,7 @@ export function createMeetingMediaVideoOutput(options: VideoOutputOptions): Norm
   let onNextFrame = (_now: number): void => {}
   let isCleanedUp = false
   let isFirstFrameTold = false
+  let hasShownSomething = false
   /** The frame that the preview shows. */
   let latest: VideoFrame | undefined
 
@@ -104,6 +109,7 @@ export function createMeetingMediaVideoOutput(options: VideoOutputOptions): Norm
         const { width, height } = latest.visibleRect!
         const pixels = new Uint8ClampedArray(width * height * 4)
         await latest.copyTo(pixels, { format: 'RGBA' } as VideoFrameCopyToOptions)
+        hasShownSomething ||= new Uint32Array(pixels.buffer).some((pixel) => (pixel & MORE_THAN_BLACK) !== 0)
         const { width: resizeWidth, height: resizeHeight } = PREVIEW_SIZE
         const picture = new ImageData(pixels, width, height)
         preview.transferFromImageBitmap(await createImageBitmap(picture, { resizeWidth, resizeHeight, resizeQuality: 'medium' }))
@@ -111,6 +117,9 @@ export function createMeetingMediaVideoOutput(options: VideoOutputOptions): Norm
       } catch {
         return null
       }
+    },
+    get hasShownSomething() {
+      return hasShownSomething
     },
     cleanup() {
       isCleanedUp = true

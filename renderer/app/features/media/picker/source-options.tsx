@@ -19,7 +19,8 @@ interface SourceOptionsProps {
 /** The sources as tiles with their pictures, of which the pointer or the keys choose one. */
 export function SourceOptions({ label, sources, selectedId, disabled, onSelect }: SourceOptionsProps) {
   const tabStop = sources.find(({ id }) => id === selectedId) ?? sources[0]
-  const select = (source: MeetingMediaSource) => disabled || onSelect(source)
+  const isOffered = ({ portal }: MeetingMediaSource) => !disabled && portal !== 'missing'
+  const select = (source: MeetingMediaSource) => isOffered(source) && onSelect(source)
 
   function selectWithKeyboard(event: KeyboardEvent, index: number): void {
     const isNavigation = OPTION_NAVIGATION_KEYS.includes(event.key)
@@ -39,7 +40,7 @@ export function SourceOptions({ label, sources, selectedId, disabled, onSelect }
           // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- a tile with a picture
           role="radio"
           aria-checked={source.id === selectedId}
-          aria-disabled={disabled || undefined}
+          aria-disabled={!isOffered(source) || undefined}
           tabIndex={source === tabStop ? 0 : -1}
           onClick={() => select(source)}
           onKeyDown={(event) => selectWithKeyboard(event, index)}
@@ -56,7 +57,7 @@ export function SourceOptions({ label, sources, selectedId, disabled, onSelect }
 }
 
 function SourceTile({ source, isSelected }: { source: MeetingMediaSource; isSelected: boolean }) {
-  const resolution = displayResolution(source)
+  const note = displayResolution(source) ?? portalNote(source)
   return (
     <>
       <div
@@ -68,7 +69,13 @@ function SourceTile({ source, isSelected }: { source: MeetingMediaSource; isSele
         {source.thumbnailDataUrl ? (
           <img alt="" src={source.thumbnailDataUrl} draggable={false} className="size-full object-contain" />
         ) : (
-          <span className="text-x-small text-secondary">{translate('desktop:windowCapture.noPreview', 'No preview available')}</span>
+          <span className="text-x-small text-secondary">
+            {source.portal ? (
+              <SourceIcon source={source} className="size-6" />
+            ) : (
+              translate('desktop:windowCapture.noPreview', 'No preview available')
+            )}
+          </span>
         )}
         {isSelected && (
           <span className="absolute top-1.5 right-1.5 flex size-5 items-center justify-center rounded-full bg-button-default-default text-inverse ring-2 ring-(--text-inverse)">
@@ -83,9 +90,15 @@ function SourceTile({ source, isSelected }: { source: MeetingMediaSource; isSele
           {source.name}
         </span>
       </div>
-      {resolution && <p className="-mt-1 pl-5.5 text-x-small text-secondary">{resolution}</p>}
+      {note && <p className="-mt-1 pl-5.5 text-x-small text-secondary">{note}</p>}
     </>
   )
+}
+
+function portalNote({ portal }: MeetingMediaSource): string | undefined {
+  if (portal === 'asks') return translate('desktop:windowCapture.desktopAsks', 'Your desktop will ask which one')
+  if (portal === 'missing') return translate('desktop:windowCapture.portalMissing', 'Needs xdg-desktop-portal for your desktop')
+  return undefined
 }
 
 /** The last tile is -1. */

@@ -62,6 +62,22 @@ it('keeps a choice for each kind while its source is there, and starts with it',
   expect(fake.api.start).toHaveBeenCalledWith(expect.objectContaining({ sourceId: SCREEN.id, meetingId: 'm1' }))
 })
 
+it('says where the desktop asks, offers nothing that it cannot show, and the choice again after a "Cancel" there', async () => {
+  fake.api.listWindows.mockResolvedValue([
+    { ...SOURCE, portal: 'asks' },
+    { ...SCREEN, resolution: undefined, portal: 'missing' }
+  ])
+  fake.browser.getDisplayMedia.mockRejectedValue(new DOMException('', 'AbortError'))
+  const onOpenChange = open()
+  await press(/Your desktop will ask which one/, 'radio')
+  await press('Start recording')
+  await waitFor(() => expect(controller.getState().status).toBe('stopped'))
+  await press('Full screen')
+  await press(/Needs xdg-desktop-portal/, 'radio')
+  expect(chosen()).toBeUndefined()
+  expect(onOpenChange).not.toHaveBeenCalled()
+})
+
 it('offers nothing of the last list, which may be a meeting old', async () => {
   await controller.refreshWindows()
   fake.api.listWindows.mockResolvedValueOnce([MAIL])

@@ -72,11 +72,13 @@ export function WindowCapturePickerDialog({
   const error = list.error ?? (status === 'error' ? captureError : null)
   const sourceType = { sourceType: kind }
 
-  async function start({ id }: MeetingMediaSource): Promise<void> {
+  async function start({ id, portal }: MeetingMediaSource): Promise<void> {
     setIsLeaving(true)
     if (!isTextField(document.activeElement)) returnToNote(meetingId)
     await controller.start(id, meetingId)
-    onOpenChange(false)
+    // Whoever has cancelled the desktop's question has the choice again.
+    const isDeclined = portal && controller.getState().status === 'stopped'
+    if (!isDeclined) onOpenChange(false)
     setIsLeaving(false)
   }
 

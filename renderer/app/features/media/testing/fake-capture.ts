@@ -43,6 +43,7 @@ class FakeMediaRecorder extends EventTarget {
 export function fakeCapture() {
   const events = signal<[MeetingMediaEvent]>()
   const [tracks, recorders, file] = [[] as FakeTrack[], [] as FakeMediaRecorder[], [] as string[]]
+  const output = { hasShownSomething: true }
   let sessions = 0
   const opened = (sessionId: string) => ({ sessionId, root: '/video', recordingId: 'r', createdAt: 'now', format: 'mp4' as const })
   const result = (partial = false): CaptureResult => ({ ...opened(''), partial, videoBytes: file.join('').length })
@@ -67,12 +68,13 @@ export function fakeCapture() {
     createRecorder: vi.fn((_stream: unknown, _options: unknown) => recorders[recorders.push(new FakeMediaRecorder()) - 1]!),
     isTypeSupported: vi.fn((_mimeType: string) => true),
     openFrameReader: () => undefined,
-    createVideoOutput: () => ({
-      stream: streamOf(),
-      nextFrame: async () => 5000,
-      capturePreview: async () => 'data:image/jpeg;base64,',
-      cleanup() {}
-    }),
+    createVideoOutput: () =>
+      Object.assign(output, {
+        stream: streamOf(),
+        nextFrame: async () => 5000,
+        capturePreview: async () => 'data:image/jpeg;base64,',
+        cleanup() {}
+      }),
     createWarmupStream: streamOf
   }
   const real = { ...defaultBrowser }
@@ -87,6 +89,7 @@ export function fakeCapture() {
     /** The chunks that the main process has written. */
     file,
     tracks,
+    output,
     result,
     send: events.send,
     isScreenCaptured: () => tracks.some(({ readyState }) => readyState === 'live'),

@@ -1,0 +1,50 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startBackend } from '../backend/start-backend.ts'
+import { closeWindow, windowTitles } from './support/desktop.ts'
+import { addressesOf } from './support/environment-of.ts'
+import { floatingBounds, NUB, pointAt } from './support/floating-windows.ts'
+import { recordSoundOnly } from './support/record-sound-only.ts'
+import { RunningApp } from './support/running-app.ts'
+import { signedInHome } from './support/signed-in-home.ts'
+import { pointer, sound } from './support/wayland-display.ts'
+
+const backend = await startBackend()
+const app = new RunningApp({ home: signedInHome(backend), environment: addressesOf(backend) })
+afterAll(async () => {
+  await app.quit()
+  await backend.close()
+})
+
+/** Where no window for X11 is, so that those hear nothing of the pointer. */
+const ELSEWHERE = { x: 300, y: 700 }
+const move = pointer.move.bind(pointer)
+let page: Page
+
+beforeAll(async () => {
+  page = await app.mainPage()
+  await page.getByRole('button', { name: 'New note' }).first().waitFor()
+})
+
+it("opens its window, and lets a call's notice go in its time after the pointer has been there", async () => {
+  expect(windowTitles()).toEqual([expect.stringContaining('Kiroa Desktop')])
+  closeWindow('Kiroa Desktop')
+  const endCall = await sound.runApp('zoom', 'records', 'microphone')
+  const card = await app.smallPage('notification')
+  await pointAt('Notification', card.getByRole('button', { name: 'Take notes' }), move)
+  await move(ELSEWHERE)
+  await expect.poll(() => app.output).toContain('reason: auto_dismiss')
+  endCall()
+})
+
+it('closes the live transcript beside the nub once the pointer has left it', async () => {
+  await page.getByRole('button', { name: 'New note' }).first().click()
+  await recordSoundOnly(page)
+  closeWindow('Kiroa Desktop')
+  const nub = await app.smallPage('recording-nub')
+  await pointAt(NUB, nub.getByRole('img', { name: 'Recording live' }), move)
+  const transcript = await app.smallPage('recording-nub-transcript')
+  await pointAt('Kiroa live transcript', transcript.getByRole('button', { name: 'Open full' }), move)
+  await move(ELSEWHERE)
+  await expect.poll(() => floatingBounds('Kiroa live transcript')).toBeUndefined()
+})
