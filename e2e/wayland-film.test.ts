@@ -23,13 +23,18 @@ it('films what the desktop’s user shares, in step with the sound, until they s
   await expect.poll(() => portal.questions).toEqual(['window'])
   await start.waitFor()
 
+  portal.answer = 'share, but broken'
+  await press()
+  await page.getByText('Your desktop has sent no picture.').waitFor()
+  await meeting.dockButton('Video recording failed').click()
+
   await picker.getByRole('button', { name: 'Full screen' }).click()
   await meeting.select('Entire screen')
   const window = await FlashingWindow.open(sound, SCREEN)
   onTestFinished(() => window.close())
   portal.answer = 'share'
   await press()
-  await expect.poll(() => portal.questions).toEqual(['window', 'screen'])
+  await expect.poll(() => portal.questions).toEqual(['window', 'window', 'screen'])
   // The desktop has a picture for the film when something changes.
   await expect.poll(() => pointer.move({ x: Math.random() * 100, y: 100 }).then(() => picker.isVisible())).toBe(false)
   await meeting.hearsSpeakers()

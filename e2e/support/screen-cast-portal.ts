@@ -10,12 +10,13 @@ const CANCELLED = 1
 const SCREENS = 1
 const WINDOWS = 2
 const POINTER_IN_PICTURE = 2
+const UNKNOWN_FILM = 1_000_000
 
 /** The part of a desktop that asks the user what a program may film, with a test in the user's place. The films are real. */
 export class ScreenCastPortal {
   static readonly description = `[portal]\nDBusName=${NAME}\nInterfaces=${INTERFACE};\nUseIn=gnome\n`
-  /** What the user answers from now on. */
-  answer: 'share' | 'cancel' = 'share'
+  /** What the user answers from now on. A broken desktop then shares a film without pictures. */
+  answer: 'share' | 'cancel' | 'share, but broken' = 'share'
   /** What programs have asked for, one after the other. */
   readonly questions: ('screen' | 'window')[] = []
   readonly #bus: MessageBus
@@ -61,7 +62,7 @@ export class ScreenCastPortal {
         return answer('ua{sv}', GRANTED, {})
       case `${INTERFACE}.Start`:
         if (this.answer === 'cancel') return answer('ua{sv}', CANCELLED, {})
-        void this.#film(session).then((node) => {
+        void (this.answer === 'share' ? this.#film(session) : Promise.resolve(UNKNOWN_FILM)).then((node) => {
           const about = { source_type: new Variant('u', this.questions.at(-1) === 'window' ? WINDOWS : SCREENS) }
           answer('ua{sv}', GRANTED, { streams: new Variant('a(ua{sv})', [[node, about]]) })
         })

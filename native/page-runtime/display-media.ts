@@ -14,10 +14,13 @@ const SHARED_FRAME_RATE = 15
 const plainFetch = fetch
 
 /**
- * Has `getDisplayMedia` ask the shell, which knows what the user has chosen. The function that it answers with ends whatever the
- * desktop shares with the page.
+ * Has `getDisplayMedia` ask the shell, which knows what the user has chosen, and when the desktop should have sent a picture of it.
+ * The function that it answers with ends whatever the desktop shares with the page.
  */
-export function replaceDisplayMedia(ask: (wish: DisplayWish) => Promise<DisplayOffer | undefined>): () => void {
+export function replaceDisplayMedia(
+  ask: (wish: DisplayWish) => Promise<DisplayOffer | undefined>,
+  pictureIsDue: () => Promise<unknown>
+): () => void {
   const { mediaDevices } = navigator
   if (!mediaDevices) return () => {}
   const askBrowser = mediaDevices.getDisplayMedia.bind(mediaDevices)
@@ -29,7 +32,7 @@ export function replaceDisplayMedia(ask: (wish: DisplayWish) => Promise<DisplayO
     const video = { displaySurface: offer.surface, width: { max: width }, height: { max: height }, frameRate: { max: SHARED_FRAME_RATE } }
     const [shared] = (await askBrowser({ video })).getVideoTracks()
     signal.addEventListener('abort', () => shared!.stop())
-    return await new DisplayTrack(SHARED_FRAME_RATE).start(sharedPictures(shared!))
+    return await new DisplayTrack(SHARED_FRAME_RATE).start(sharedPictures(shared!, pictureIsDue()))
   }
 
   mediaDevices.getDisplayMedia = async ({ video = true, audio = false } = {}) => {
@@ -101,13 +104,16 @@ function streamedPictures({ url, secret, width: codedWidth, height: codedHeight 
 }
 
 /** What the desktop shares, from which a frame comes only when something in it has changed. */
-function sharedPictures(shared: MediaStreamTrack): PictureSource {
+function sharedPictures(shared: MediaStreamTrack, isDue: Promise<unknown>): PictureSource {
   return async (show, signal) => {
     signal.addEventListener('abort', () => shared.stop())
     const reader = new MediaStreamTrackProcessor({ track: shared }).readable.getReader()
     // As above, one holds the last picture.
     let [bytes, spare] = [new ArrayBuffer(0), new ArrayBuffer(0)]
-    let next = await reader.read()
+    const isLate = isDue.then(() => {
+      throw new DOMException('The desktop sends no picture', 'NotReadableError')
+    })
+    let next = await Promise.race([reader.read(), isLate])
     // The browser hands the track out before the desktop's user has answered, and ends it when they refuse.
     if (next.done) throw new DOMException('The desktop shares nothing', 'AbortError')
     for (; !next.done; next = await reader.read()) {

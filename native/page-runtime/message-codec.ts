@@ -51,6 +51,9 @@ export interface DisplayWish {
 /** The shell's own event for a page: whatever it gets of a window or a screen ends now. */
 export const DISPLAY_END = 'shell:display-end'
 
+/** A page's question about what the desktop shares: it is answered when a picture should have come. */
+export const DISPLAY_DUE = 'shell:display-due'
+
 export type DisplayOffer = DisplayStreamOffer | DesktopShareOffer
 
 /** Only the desktop can show it. The browser has the desktop ask its user which one. */

@@ -6,6 +6,7 @@ import { MenuBar } from './menu-bar/menu-bar.ts'
 import {
   decodeMessage,
   DISPLAY_CAPTURE,
+  DISPLAY_DUE,
   DISPLAY_END,
   encodeMessage,
   IN_SIGHT,
@@ -78,7 +79,10 @@ export function connectPage(post: (text: string) => void, receiver: string, host
   listeners.set(MENU, new Set([(entries) => menuBar.set(entries as MenuBarEntry[])]))
   keepBrowserOut()
   provideFullScreenExit(() => postMessage({ kind: 'window', state: { leavesFullScreen: true } }))
-  const endDisplays = replaceDisplayMedia((wish) => invoke(DISPLAY_CAPTURE, wish) as Promise<DisplayOffer | undefined>)
+  const endDisplays = replaceDisplayMedia(
+    (wish) => invoke(DISPLAY_CAPTURE, wish) as Promise<DisplayOffer | undefined>,
+    () => invoke(DISPLAY_DUE)
+  )
   listeners.set(DISPLAY_END, new Set([endDisplays]))
   followLinks((url) => postMessage({ kind: 'link', url }))
   addEventListener('DOMContentLoaded', () => {

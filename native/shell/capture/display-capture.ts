@@ -1,7 +1,8 @@
-import { DISPLAY_CAPTURE, DISPLAY_END, type DisplayOffer, type DisplayWish } from '../../page-runtime/message-codec.ts'
+import { DISPLAY_CAPTURE, DISPLAY_DUE, DISPLAY_END, type DisplayOffer, type DisplayWish } from '../../page-runtime/message-codec.ts'
 import { app } from '../app.ts'
 import { pageChannels, type MessageSource } from '../page-channels.ts'
 import type { CaptureSource } from './capture-sources.ts'
+import { pictureIsDue } from './desktop-portal.ts'
 
 /** Only a window's own document can ask: frames inside it have no way to the main process. */
 export interface DisplayRequest extends MessageSource {
@@ -39,4 +40,5 @@ class DisplayCapture {
 
 export const displayCapture = new DisplayCapture()
 
+pageChannels.handle(DISPLAY_DUE, pictureIsDue)
 app.beforeExit(() => displayCapture.endStreams())

@@ -46,6 +46,8 @@ export function lossText(failure: unknown, sourceId: string, isShared: boolean):
     case undefined:
       return translate('desktop:windowCapture.brokeOff', 'The video broke off. Choose a source to go on with it.')
     default:
+      if (isShared && failure instanceof DOMException && failure.name === 'NotReadableError')
+        return translate('desktop:windowCapture.nothingShared', 'Your desktop has sent no picture. Choose another window or screen.')
       return messageFor(failure)
   }
 }
