@@ -83,7 +83,8 @@ it('runs the app on a private virtual display, also after a restart, is joined b
   expect(handOvers).not.toEqual([])
   for (const name of handOvers) for (let count = 0; count < 20; count++) connect(join('dist', name)).destroy()
 
-  const second = start(home, '--kiroa-task=quit')
+  // Also from a desktop that could not show it.
+  const second = runProgram('npm', ['start', '--', '--kiroa-task=quit'], home, { WAYLAND_DISPLAY: 'wayland-0' })
   expect([await second.exited, await first.exited]).toEqual([
     [0, null],
     [0, null]

@@ -38,8 +38,11 @@ try {
 }
 
 async function start() {
-  if (!hasDisplay && process.env.WAYLAND_DISPLAY)
-    throw new Error('Kiroa needs XWayland to show its windows on this desktop: install the package "xwayland", then log out and in again.')
+  // A later start needs no display: it may also be there to end the app.
+  if (!hasDisplay && process.env.WAYLAND_DISPLAY && !(await environmentOfRunningStart()))
+    throw new Error(
+      'Kiroa shows its windows through XWayland, which is not running here: install the package "xwayland", then log out and in again.'
+    )
   watchNpm(() => process.kill(process.pid, 'SIGTERM'))
   installNpmPackages()
   const missing = installSystemPrograms(hasDisplay ? ['app'] : ['app', 'virtual display'])

@@ -27,7 +27,7 @@ interface System {
 const others = [
   ...['ffmpeg', 'parec', 'zenity', 'xdg-open', 'pocketsphinx_batch', '/usr/share/pocketsphinx/model/en-us'],
   ...['Xvfb', 'openbox', '/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf', 'dbus-daemon'],
-  ...['wmctrl', 'xwininfo', 'xrandr', 'xdotool', 'bwrap', 'ps', 'flite', 'sox']
+  ...['wmctrl', 'xwininfo', 'xrandr', 'xdotool', 'bwrap', 'ps', 'mutter', 'Xwayland', '/usr/libexec/xdg-desktop-portal', 'flite', 'sox']
 ]
 const debian = ['chromium', '/usr/lib/chromium/chrome-sandbox', ...others]
 

@@ -3,7 +3,8 @@ import type { Point, Size } from '#native/shell/geometry.ts'
 
 const DESKTOP = 'org.gnome.Mutter.RemoteDesktop'
 const LEFT_BUTTON = 0x110
-const STEPS = 40
+/** More of them take so long on a busy machine that what opens under the pointer closes again on the way to it. */
+const STEPS = 8
 
 /** The real pointer of GNOME's window manager, in a test's hand. */
 export class WaylandPointer {

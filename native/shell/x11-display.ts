@@ -116,10 +116,10 @@ export class X11Display {
     this.client.SendEvent(this.root, false, MANAGER_EVENTS, event)
   }
 
-  /** What the window manager calls itself. */
+  /** What the window manager calls itself. One that has crashed has left only the number of its window. */
   async managerName(): Promise<string> {
     const [window = this.root] = await this.numbers(this.root, '_NET_SUPPORTING_WM_CHECK')
-    return String(await this.property(window, '_NET_WM_NAME'))
+    return String(await this.property(window, '_NET_WM_NAME').catch(() => ''))
   }
 
   async property(window: number, name: string, mostWords = 4096): Promise<Buffer> {

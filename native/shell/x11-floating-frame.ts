@@ -22,14 +22,13 @@ export class X11FloatingFrame {
   readonly #container: number
   #size = ''
 
-  private constructor(display: X11Display, shape: ShapeExtension, content: number) {
+  private constructor(display: X11Display, shape: ShapeExtension, content: number, transparency: X11Display['transparency']) {
     const { client, root } = (this.#display = display)
     this.#shape = shape
     this.#content = content
     this.#container = client.AllocID()
     floatingContainers.add(this.#container)
-    // KDE's desktop leaves pieces of what it has drawn around a window that is cut to a shape, unless that is transparent by nature.
-    const { depth, visual, colormap } = display.transparency ?? { depth: INHERITED, visual: INHERITED, colormap: INHERITED }
+    const { depth, visual, colormap } = transparency ?? { depth: INHERITED, visual: INHERITED, colormap: INHERITED }
     const values = { overrideRedirect: 1, borderPixel: 0, colormap }
     client.CreateWindow(this.#container, root, 0, 0, 1, 1, 0, depth, INHERITED, visual, values)
     client.ChangeWindowAttributes(content, { overrideRedirect: 1 })
@@ -40,7 +39,10 @@ export class X11FloatingFrame {
   /** Takes in a window that has opened out of sight. */
   static async around(display: X11Display, content: number, title: string): Promise<X11FloatingFrame> {
     const shape = await answerOf<ShapeExtension>((done) => display.client.require('shape', done))
-    const frame = new X11FloatingFrame(display, shape, content)
+    // KDE's desktop leaves pieces of what it has drawn around a window that is cut to a shape, unless that is transparent by nature.
+    // GNOME's would give that no shadow.
+    const transparency = (await display.managerName()) === 'KWin' ? display.transparency : undefined
+    const frame = new X11FloatingFrame(display, shape, content, transparency)
     await display.setText(frame.#container, 'WM_NAME', title)
     return frame
   }
