@@ -70,6 +70,20 @@ export function mayInstall() {
   return !sudo || run('sudo -n true').succeeded
 }
 
+/**
+ * Asks the person at the terminal for the password that lets packages be installed.
+ * @param {() => Package[]} choose
+ * @returns {boolean} whether they may be now
+ */
+export function askToInstall(choose) {
+  // Whoever isn't in this group would give a password in vain, and be reported for it.
+  if (!process.stdin.isTTY || !run('id -nG').output.split(' ').includes('sudo')) return false
+  const packages = choose()
+  if (packages.length === 0) return false
+  console.log(describeChoice({ packages }, 'Your password lets apt-get install them.'))
+  return spawnSync('sudo', ['--validate'], { stdio: 'inherit' }).status === 0
+}
+
 /** Brings the lists of packages up to date. Without a connection they stay as they are, which may do. */
 export function updateLists() {
   runInTurn(`${sudo}apt-get update`)

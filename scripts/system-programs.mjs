@@ -1,6 +1,6 @@
 import { accessSync, constants, existsSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
-import { apt, choosePackages, describeChoice, install, installCommand, mayInstall, updateLists } from './apt.mjs'
+import { apt, askToInstall, choosePackages, describeChoice, install, installCommand, mayInstall, updateLists } from './apt.mjs'
 
 /**
  * @typedef {'app' | 'virtual display' | 'tests' | 'speech benchmark'} Purpose what a program is needed for
@@ -102,7 +102,7 @@ const programs = [
 ]
 
 /**
- * Installs the missing system programs where that needs no question and takes nothing away, and names the ones that are still missing after
+ * Installs the missing system programs where the person may do that and it takes nothing away, and names the ones that are still missing after
  * it. Only Linux is looked after: elsewhere programs don't stand on the PATH, and the app itself says what it misses.
  * @param {Purpose[]} purposes
  * @returns {string | undefined} what to tell the person, or nothing if all is there
@@ -116,7 +116,7 @@ export function installSystemPrograms(purposes) {
     return describeChoice({ packages }, "Install them with your system's package manager; these are their names in Debian.")
   }
 
-  const isAllowed = mayInstall()
+  const isAllowed = mayInstall() || askToInstall(() => choosePackages(missing, apt).packages)
   if (isAllowed) {
     console.log('Looking for the system programs that are missing …')
     updateLists()

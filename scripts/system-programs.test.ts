@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
@@ -74,9 +75,30 @@ it.runIf(isThere('apt-cache'))('finds packages whatever language the user reads'
 
 it('waits while the system installs something else', () => {
   const folder = mkdtempSync(join(tmpdir(), 'busy-apt-'))
-  const busyOnce = `mkdir ${folder}/asked && echo 'E: Could not get lock' || echo "Did $*"`
-  for (const [name, script] of Object.entries({ sudo: '"$@"', 'apt-get': busyOnce }))
-    writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
+  writePrograms(folder, { sudo: '"$@"', 'apt-get': `mkdir ${folder}/asked && echo 'E: Could not get lock' || echo "Did $*"` })
   vi.stubEnv('PATH', folder + delimiter + process.env.PATH)
   expect(install([{ name: 'sox', use: '' }])).toMatch(/^Did install .*sox$/m)
 })
+
+it.runIf(process.getuid?.() !== 0 && isThere('script')).each([
+  ['installs what is missing after the right password', 'right', /\nInstalling .*ffmpeg.* …\n/],
+  ['names the command after a wrong one', 'wrong', /\nInstall them with:\n {2}sudo apt-get install .*ffmpeg/]
+])('%s', (_what, password, end) => {
+  const folder = mkdtempSync(join(tmpdir(), 'password-'))
+  writePrograms(folder, {
+    id: 'echo ada sudo',
+    sudo: 'case $1 in -n) exit 1;; --validate) read word; [ $word = right ];; *) "$@";; esac',
+    'apt-cache': 'shift; for name; do printf "$name:\\n  Installed: (none)\\n  Candidate: 1\\n"; done',
+    'apt-get': ''
+  })
+  const start = `import('${import.meta.dirname}/system-programs.mjs').then((it) => console.log(it.installSystemPrograms(['app'])))`
+  const terminal = ['--quiet', '--return', '--command', `PATH=${folder} '${process.execPath}' --eval "${start}"`, '/dev/null']
+  const text = execFileSync('script', terminal, { input: `${password}\n`, encoding: 'utf8' }).replaceAll('\r', '')
+  expect(text).toMatch(/ffmpeg +captures windows[^]*\nYour password lets apt-get install them\.\n/)
+  expect(text).toMatch(end)
+})
+
+/** @param scripts what each of the programs does, by name */
+function writePrograms(folder: string, scripts: Record<string, string>) {
+  for (const [name, script] of Object.entries(scripts)) writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 })
+}
