@@ -31,6 +31,8 @@ export function replaceDisplayMedia(
     const { signal } = sharing
     const video = { displaySurface: offer.surface, width: { max: width }, height: { max: height }, frameRate: { max: SHARED_FRAME_RATE } }
     const [shared] = (await askBrowser({ video })).getVideoTracks()
+    // The end may have come before the browser's answer.
+    if (signal.aborted) shared!.stop()
     signal.addEventListener('abort', () => shared!.stop())
     return await new DisplayTrack(SHARED_FRAME_RATE).start(sharedPictures(shared!, pictureIsDue()))
   }

@@ -171,11 +171,10 @@ export class RecordingNubSourcePicker {
 function toPickerSources(items: readonly CaptureSourceItem[]): PickerSource[] {
   const rank = (source: PickerSource): number => (source.kind === 'window' ? 2 : source.isPrimary ? 0 : 1)
   return items
-    .map(({ id, kind, name, thumbnailDataUrl = null, portal, isPrimary, appName, appIconDataUrl = null }): PickerSource => {
-      const source = { id, thumbnailDataUrl, ...(portal && { portal }) }
-      return (kind ? kind === 'screen' : id.startsWith('screen:'))
-        ? { ...source, kind: 'screen', displayName: name, ...(isPrimary && { isPrimary }) }
-        : { ...source, kind: 'window', ...(appName && { appName }), appIconDataUrl }
-    })
+    .map(({ id, kind, name, thumbnailDataUrl = null, isPrimary, appName, appIconDataUrl = null, portal }): PickerSource =>
+      (kind ? kind === 'screen' : id.startsWith('screen:'))
+        ? { id, kind: 'screen', thumbnailDataUrl, displayName: name, ...(isPrimary && { isPrimary }), ...(portal && { portal }) }
+        : { id, kind: 'window', thumbnailDataUrl, ...(appName && { appName }), appIconDataUrl, ...(portal && { portal }) }
+    )
     .sort((a, b) => rank(a) - rank(b))
 }

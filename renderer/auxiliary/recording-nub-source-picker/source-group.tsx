@@ -1,6 +1,7 @@
 import { AppWindow, Monitor } from 'lucide-react'
 import { useState } from 'react'
 import { translate } from '#packages/i18n/index.ts'
+import { portalNote } from '#packages/transcript-view/index.ts'
 import type { PickerSource } from '#shared/windows/source-picker.ts'
 
 export function SourceGroup({ title, sources }: { title: string; sources: PickerSource[] }) {
@@ -17,6 +18,7 @@ export function SourceGroup({ title, sources }: { title: string; sources: Picker
 
 function SourceRow({ source }: { source: PickerSource }) {
   const name = sourceLabel(source)
+  const note = portalNote(source.portal)
   return (
     <button
       type="button"
@@ -35,16 +37,10 @@ function SourceRow({ source }: { source: PickerSource }) {
       <AppIcon source={source} />
       <span className="min-w-0">
         <span className="block truncate">{name}</span>
-        {source.portal && <span className="block text-x-small text-secondary">{portalNote(source.portal)}</span>}
+        {note && <span className="block text-x-small text-secondary">{note}</span>}
       </span>
     </button>
   )
-}
-
-function portalNote(portal: 'asks' | 'missing'): string {
-  return portal === 'asks'
-    ? translate('desktop:windowCapture.desktopAsks', 'Your desktop will ask which one')
-    : translate('desktop:windowCapture.portalMissing', 'Needs xdg-desktop-portal for your desktop')
 }
 
 function sourceLabel(source: PickerSource): string {

@@ -1,6 +1,7 @@
 import { Check } from 'lucide-react'
 import type { KeyboardEvent } from 'react'
 import { translate } from '#packages/i18n/index.ts'
+import { portalNote } from '#packages/transcript-view/index.ts'
 import { cn } from '#packages/ui/index.ts'
 import type { MeetingMediaSource } from '#shared/media/capture-source.ts'
 import { SourceIcon } from './source-icon.tsx'
@@ -57,7 +58,7 @@ export function SourceOptions({ label, sources, selectedId, disabled, onSelect }
 }
 
 function SourceTile({ source, isSelected }: { source: MeetingMediaSource; isSelected: boolean }) {
-  const note = displayResolution(source) ?? portalNote(source)
+  const note = displayResolution(source) ?? portalNote(source.portal)
   return (
     <>
       <div
@@ -93,12 +94,6 @@ function SourceTile({ source, isSelected }: { source: MeetingMediaSource; isSele
       {note && <p className="-mt-1 pl-5.5 text-x-small text-secondary">{note}</p>}
     </>
   )
-}
-
-function portalNote({ portal }: MeetingMediaSource): string | undefined {
-  if (portal === 'asks') return translate('desktop:windowCapture.desktopAsks', 'Your desktop will ask which one')
-  if (portal === 'missing') return translate('desktop:windowCapture.portalMissing', 'Needs xdg-desktop-portal for your desktop')
-  return undefined
 }
 
 /** The last tile is -1. */
