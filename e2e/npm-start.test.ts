@@ -133,11 +133,11 @@ it('is started by its icon and its links as it was before, with its backend, how
 /** Starts it as the desktop does, without a terminal, and answers with what its window says. */
 async function reasonForNoStart(settings: NodeJS.ProcessEnv): Promise<string> {
   const home = newHome()
-  writeFileSync(join(home, 'zenity'), `#!/bin/sh\nprintf '%s' "$*" >'${home}/told'\n`, { mode: 0o755 })
+  const told = join(home, 'told')
+  writeFileSync(join(home, 'zenity'), `#!/bin/sh\nprintf '%s' "$*" >'${told}'\n`, { mode: 0o755 })
   const environment = { PATH: `${home}${delimiter}${process.env.PATH}`, KIROA_BACKEND_DATA: join(home, 'backend'), ...settings }
   expect(await runProgram(process.execPath, ['scripts/start.mjs'], home, environment).exited).toEqual([1, null])
-  await eventually(() => existsSync(join(home, 'told')))
-  return readFileSync(join(home, 'told'), 'utf8')
+  return await eventually(() => (existsSync(told) ? readFileSync(told, 'utf8') : ''))
 }
 
 it('says in a window that its port is taken, where there is no terminal', async () => {

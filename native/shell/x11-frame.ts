@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import { isWayland } from './capture/desktop-portal.ts'
 import { intersection, type Rectangle, type Size } from './geometry.ts'
 import type { SizeLimits, WindowFrame } from './window-frame.ts'
 import { answerOf, type X11Display } from './x11-display.ts'
@@ -69,7 +70,7 @@ export class X11Frame implements WindowFrame {
 
   async isUncovered(): Promise<boolean> {
     // There, most programs' windows are unknown to X11.
-    if (process.env.WAYLAND_DISPLAY) return false
+    if (isWayland()) return false
     const fromLowest = await this.#numbers('_NET_CLIENT_LIST_STACKING', this.#display.root)
     const index = fromLowest.indexOf(this.#window)
     if (index < 0) return false

@@ -1,4 +1,5 @@
 import type { RandrExtension } from 'x11'
+import { isWayland } from './capture/desktop-portal.ts'
 import type { Display } from './display.ts'
 import { intersection, scaled, type Cursor, type Point, type Rectangle, type Size } from './geometry.ts'
 import { workAreaOf } from './work-area.ts'
@@ -44,7 +45,7 @@ export class X11Screens {
     const { rootX, rootY, child } = await answerOf<{ rootX: number; rootY: number; child: number }>((done) =>
       client.QueryPointer(root, done)
     )
-    if (process.env.WAYLAND_DISPLAY && !floatingContainers.has(child)) this.#lostAt = { x: rootX, y: rootY }
+    if (isWayland() && !floatingContainers.has(child)) this.#lostAt = { x: rootX, y: rootY }
     // A window that opens or moves to where the pointer was lost seems to have found it. Only a move shows that it is back.
     const isLost = rootX === this.#lostAt?.x && rootY === this.#lostAt.y
     if (!isLost) this.#lostAt = undefined

@@ -1,5 +1,6 @@
 import { act, cleanup, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { showSignInNotice } from '../../base/session/sign-in-notice.ts'
 import { fakeDesktopBridge } from '../../base/testing/fake-desktop-bridge.ts'
 import { LoginPage } from './login-page.tsx'
 
@@ -32,14 +33,19 @@ it('opens the browser once, however often it is asked, and says when that fails'
   expect(screen.queryByRole('alert')).toBeNull()
 })
 
-it.each([true, false])('asks about the browser only while its own window keeps the keyboard: %s', async (keepsKeyboard) => {
+it.each([
+  ['its window has kept the keyboard', true, undefined, /^Has no browser opened/],
+  ['a browser has it', false, undefined, /^$/],
+  ['the sign-in has failed meanwhile', true, 'We could not sign you in.', /^We could not/]
+])('asks about the browser if nothing else is known: %s', async (_, hasKeyboard, failure, told) => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  vi.spyOn(document, 'hasFocus').mockReturnValue(keepsKeyboard)
+  vi.spyOn(document, 'hasFocus').mockReturnValue(hasKeyboard)
   await press(button())
   expect(screen.queryByRole('alert')).toBeNull()
+  act(() => showSignInNotice(failure))
   await act(() => vi.advanceTimersByTimeAsync(10_000))
-  expect(screen.queryByText(/Has no browser opened/) !== null).toBe(keepsKeyboard)
+  expect(screen.queryByRole('alert')?.textContent ?? '').toMatch(told)
 })
 
 it('opens its links, or says that it could not', async () => {

@@ -44,9 +44,9 @@ export function LoginPage() {
   )
 }
 
-/** Not every desktop says so when the browser that it starts refuses. */
+/** Not every desktop says so when the browser that it starts refuses. Why a sign-in has failed meanwhile is not to be lost for that. */
 function tellOfMissingBrowser(): void {
-  if (!document.hasFocus()) return
+  if (!document.hasFocus() || useSignInNotice.getState().text) return
   showSignInNotice(
     translate('desktop:signIn.noBrowser', "Has no browser opened? Choose another default browser in your system's settings, and try again.")
   )
