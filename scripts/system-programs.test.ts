@@ -77,7 +77,7 @@ it('waits while the system installs something else', () => {
   const folder = mkdtempSync(join(tmpdir(), 'busy-apt-'))
   writePrograms(folder, { sudo: '"$@"', 'apt-get': `mkdir ${folder}/asked && echo 'E: Could not get lock' || echo "Did $*"` })
   vi.stubEnv('PATH', folder + delimiter + process.env.PATH)
-  expect(install([{ name: 'sox', use: '' }])).toMatch(/^Did install .*sox$/m)
+  expect(install([{ name: 'sox', use: '' }])).toMatch(/^Did install .*--no-remove.* sox$/m)
 })
 
 it.runIf(process.getuid?.() !== 0 && isThere('script')).each([
