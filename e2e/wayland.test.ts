@@ -3,9 +3,9 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startBackend } from '../backend/start-backend.ts'
 import { closeWindow, windowTitles } from './support/desktop.ts'
 import { addressesOf } from './support/environment-of.ts'
-import { floatingBounds, NUB, pointAt } from './support/floating-windows.ts'
+import { floatingBounds, NUB, pointAt, pointOnceAt } from './support/floating-windows.ts'
 import { recordSoundOnly } from './support/record-sound-only.ts'
-import { RunningApp } from './support/running-app.ts'
+import { eventually, RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
 import { pointer, sound } from './support/wayland-display.ts'
 
@@ -42,9 +42,14 @@ it('closes the live transcript beside the nub once the pointer has left it', asy
   await recordSoundOnly(page)
   closeWindow('Kiroa Desktop')
   const nub = await app.smallPage('recording-nub')
-  await pointAt(NUB, nub.getByRole('img', { name: 'Recording live' }), move)
+  const pointAtNub = () => pointAt(NUB, nub.getByRole('img', { name: 'Recording live' }), move)
+  await pointAtNub()
   const transcript = await app.smallPage('recording-nub-transcript')
-  await pointAt('Kiroa live transcript', transcript.getByRole('button', { name: 'Open full' }), move)
+  // It closes again when a busy machine takes too long over the way to it.
+  await eventually(async () => {
+    await pointAtNub()
+    return await pointOnceAt('Kiroa live transcript', transcript.getByRole('button', { name: 'Open full' }), move)
+  })
   await move(ELSEWHERE)
   await expect.poll(() => floatingBounds('Kiroa live transcript')).toBeUndefined()
 })

@@ -23,20 +23,22 @@ export function floatingBounds(title: string): Rectangle | undefined {
 /** No pointer stays on the very same pixel. */
 let nudge = 0
 
+type Move = (to: Point) => unknown
+const byX11: Move = ({ x, y }) => xdotool('mousemove', x, y)
+
 /** Brings the real pointer to an element of a floating window, and waits until the element knows it. */
-export async function pointAt(
-  title: string,
-  element: Locator,
-  move = ({ x, y }: Point): unknown => xdotool('mousemove', x, y)
-): Promise<Point> {
-  return await eventually(async () => {
-    const [box, window] = [await element.boundingBox(), floatingBounds(title)]
-    if (!box || !window) return undefined
-    const at = { x: Math.round(window.x + box.x + box.width / 2) + (nudge++ % 2), y: Math.round(window.y + box.y + box.height / 2) }
-    await move(at)
-    await wait(50)
-    return (await element.evaluate((node) => node.matches(':hover'))) ? at : undefined
-  })
+export async function pointAt(title: string, element: Locator, move = byX11): Promise<Point> {
+  return await eventually(() => pointOnceAt(title, element, move))
+}
+
+/** Does so if the window is there and the element knows it at once. */
+export async function pointOnceAt(title: string, element: Locator, move: Move): Promise<Point | undefined> {
+  const [box, window] = [await element.boundingBox(), floatingBounds(title)]
+  if (!box || !window) return undefined
+  const at = { x: Math.round(window.x + box.x + box.width / 2) + (nudge++ % 2), y: Math.round(window.y + box.y + box.height / 2) }
+  await move(at)
+  await wait(50)
+  return (await element.evaluate((node) => node.matches(':hover'))) ? at : undefined
 }
 
 /** The testing library has every page believe that it has the keyboard. From now on, this one knows the truth. */
