@@ -93,6 +93,12 @@ it.each([
   [linked(picture('')), `[picture]<p>${linked('https://video.test/42')}</p>`],
   [`<p>See ${linked(picture('Watch'))}, please</p>`, `<p>See</p>[picture]<p>${linked('Watch')}, please</p>`],
   [`${linked(picture('Watch'))}today`, `[picture]<p>${linked('Watch')} today</p>`],
+  // A line of a mail, as browsers copy it.
+  [
+    `${linked(picture('Watch'))}<span></span>${linked('Price', 'https://a.test/')}<span> </span><b>today</b>`,
+    `[picture]<p>${linked('Watch')} ${linked('Price', 'https://a.test/')} <strong>today</strong></p>`
+  ],
+  [`${linked(picture('Watch'))}<span>today</span>`, `[picture]<p>${linked('Watch')} today</p>`],
   [
     `${linked(picture('One'))}${linked(picture('Two'), 'mailto:a@b.de')}`,
     `[picture]<p>${linked('One')}</p>[picture]<p>${linked('Two', 'mailto:a@b.de')}</p>`

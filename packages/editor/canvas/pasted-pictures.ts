@@ -46,7 +46,8 @@ export const pastedPictures = (rules: PictureRules) =>
                 tellOfPictures()
               }
             }
-            return body.innerHTML
+            // Outside of any block, the editor drops the blanks between the links behind a picture.
+            return body.querySelector('img') ? `<div>${body.innerHTML}</div>` : body.innerHTML
           },
           handlePaste(_, { clipboardData }, { size }) {
             const isPicture = size === 0 && [...(clipboardData?.files ?? [])].some(({ type }) => type.startsWith('image/'))
@@ -88,7 +89,8 @@ function putLinkBelow(picture: HTMLImageElement): void {
   const links = [...picture.ownerDocument.querySelectorAll('a')]
   if (links.some(({ href, textContent }) => href === link.href && textContent.trim())) return
   picture.after(picture.alt.trim() || address)
-  if (/^[\p{L}\p{N}]/u.test(link.nextSibling?.textContent ?? '')) link.after(' ')
+  // A picture needed none, and browsers don't even copy one that stood there.
+  if (!/^\p{P}/u.test(link.nextSibling?.textContent ?? '')) link.after(' ')
 }
 
 function putWords(picture: HTMLImageElement): void {
