@@ -1,11 +1,15 @@
 import { execFile } from 'node:child_process'
 import { readFile } from 'node:fs/promises'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import { replaceFile } from '../settings-store/replace-file.ts'
 import { app } from './app.ts'
 import { dataFolder, launcherPath, quote, writeIfChanged } from './desktop-entry.ts'
 
 const run = promisify(execFile)
+
+const ABLE_PROGRAMS = '[Added Associations]\n'
 
 /** The command line that a link is appended to. */
 export interface LinkHandler {
@@ -36,10 +40,26 @@ async function registerDesktopEntry(handler: LinkHandler): Promise<void> {
   const name = `${handler.scheme}-links.desktop`
   const path = join(dataFolder(), 'applications', name)
   const text = desktopEntry(handler)
-  if (text === (await readFile(path, 'utf8').catch(() => ''))) return
-  // The entry comes last: once it is there, later starts take all of this as done.
-  await run('xdg-mime', ['default', name, `x-scheme-handler/${handler.scheme}`])
-  await writeIfChanged(path, text)
+  const type = `x-scheme-handler/${handler.scheme}`
+  if (text !== (await readFile(path, 'utf8').catch(() => ''))) {
+    // The entry comes last: once it is there, later starts take all of this as done.
+    await run('xdg-mime', ['default', name, type])
+    await writeIfChanged(path, text)
+  }
+  await listAsAble(name, type)
+}
+
+/**
+ * A browser can hand its links to the desktop's portal. That has the user choose among all programs, unless one is listed as able to open
+ * them; to be the default is not enough.
+ */
+async function listAsAble(entry: string, type: string): Promise<void> {
+  const path = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'mimeapps.list')
+  const list = await readFile(path, 'utf8').catch(() => '')
+  const line = `${type}=${entry};\n`
+  if (list.includes(line)) return
+  const withHeading = list.includes(ABLE_PROGRAMS) ? list : `${list}\n${ABLE_PROGRAMS}`
+  await replaceFile(path, withHeading.replace(ABLE_PROGRAMS, `$&${line}`))
 }
 
 /** Without a desktop environment, `xdg-open` cuts an entry's command at every space, in quotes or not. So a script holds it. */
