@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process'
-import { readFile } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
+import { readFile, realpath } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -54,8 +55,10 @@ async function registerDesktopEntry(handler: LinkHandler): Promise<void> {
  * them; to be the default is not enough.
  */
 async function listAsAble(entry: string, type: string): Promise<void> {
-  const path = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'mimeapps.list')
-  const list = await readFile(path, 'utf8').catch(() => '')
+  const name = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'mimeapps.list')
+  // Some keep their settings elsewhere, behind a link.
+  const path = await realpath(name).catch(() => name)
+  const list = existsSync(path) ? await readFile(path, 'utf8') : ''
   const line = `${type}=${entry};\n`
   if (list.includes(line)) return
   const withHeading = list.includes(ABLE_PROGRAMS) ? list : `${list}\n${ABLE_PROGRAMS}`
