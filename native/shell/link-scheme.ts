@@ -1,7 +1,6 @@
 import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { readFile, realpath } from 'node:fs/promises'
-import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { replaceFile } from '../settings-store/replace-file.ts'
@@ -55,7 +54,7 @@ async function registerDesktopEntry(handler: LinkHandler): Promise<void> {
  * them; to be the default is not enough.
  */
 async function listAsAble(entry: string, type: string): Promise<void> {
-  const name = join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'mimeapps.list')
+  const name = join(app.getPath('appData'), 'mimeapps.list')
   // Some keep their settings elsewhere, behind a link.
   const path = await realpath(name).catch(() => name)
   const list = existsSync(path) ? await readFile(path, 'utf8') : ''
