@@ -90,7 +90,10 @@ const linked = (content: string, address = 'https://video.test/42') => `<a href=
 
 it.each([
   [linked(picture('Watch')), `[picture]<p>${linked('Watch')}</p>`],
-  [linked(picture('')), `[picture]<p>${linked('https://video.test/42')}</p>`],
+  [linked(picture(''), 'https://www.video.com/42'), `[picture]<p>${linked('www.video.com', 'https://www.video.com/42')}</p>`],
+  [linked(picture(''), 'mailto:a@b.de'), `[picture]<p>${linked('mailto:a@b.de', 'mailto:a@b.de')}</p>`],
+  // Two of the same.
+  [linked(picture('Watch')).repeat(2), `[picture]<p>${linked('Watch')}</p>[picture]<p></p>`],
   [`<p>See ${linked(picture('Watch'))}, please</p>`, `<p>See</p>[picture]<p>${linked('Watch')}, please</p>`],
   [`${linked(picture('Watch'))}today`, `[picture]<p>${linked('Watch')} today</p>`],
   // A line of a mail, as browsers copy it.
@@ -123,10 +126,10 @@ it.each([
   expect(seen.replaceAll(/<img[^>]*>/g, '[picture]')).toBe(result)
 })
 
-it('keeps a picture whose link has only its address as words, also when it is pasted over others', () => {
+it('keeps a picture whose link has only its host as words, also when it is pasted over others', () => {
   const editor = note('<p>|the offer|</p>')
   editor.view.pasteHTML(linked(picture('')))
-  expect(editor.getHTML()).toMatch(/^<img .*>https:\/\/video.test\/42<\/a><\/p>$/)
+  expect(editor.getHTML()).toMatch(/^<img .*>video.test<\/a><\/p>$/)
 })
 
 it.each([

@@ -87,10 +87,11 @@ function putLinkBelow(picture: HTMLImageElement, links: { link: HTMLAnchorElemen
   const link = picture.closest('a')
   const address = link?.getAttribute('href') ?? ''
   if (!link || !URL.canParse(address) || !isSafeUri(address)) return
-  const { href, pathname } = link
+  const { href, host, pathname } = link
   if (href.split('?')[0] === picture.src.split('?')[0] || PICTURE_ENDING.test(pathname)) return
   if (links.some((other) => other.href === href && other.link.textContent.trim())) return
-  picture.after(picture.alt.trim() || address)
+  // The addresses behind the icons of a mail's signature would fill the note. A mail address has no host.
+  picture.after(picture.alt.trim() || host || address)
   // A picture needed none, and browsers don't even copy one that stood there.
   if (!/^\p{P}/u.test(link.nextSibling?.textContent ?? '')) link.after(' ')
 }
