@@ -17,8 +17,8 @@ export function SummaryCopySourceReporter({ meetingId, onChange }: SummaryCopySo
       editor
         .getMarkdown()
         .replaceAll(/^&nbsp;$/gm, '')
-        // The editor writes "&" as "&amp;", but not in code, where somebody may have meant it. An escaped backtick begins none.
-        .replaceAll(/\\.|(`+)[^]*?\1|&\w+;/g, (part, fence) => (fence ? part : decodeHtmlEntities(part)))
+        // The editor writes "&" as "&amp;" and "~" as "\~", but not in code, where somebody may have meant it.
+        .replaceAll(/\\([\\`*_[\]~])|(`+)[^]*?\2|&\w+;/g, (part, sign, fence) => sign ?? (fence ? part : decodeHtmlEntities(part)))
         .trim() || null
     let hadContent: boolean | undefined
     const report = () => {
