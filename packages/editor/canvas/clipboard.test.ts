@@ -62,6 +62,11 @@ it.each([
   expect(pasted(text, '<p><a href="mailto:tom@acme.com">|tom@acme.com|</a></p>')).toBe(`<p>${result}</p>`)
 })
 
+it('makes a link of its own of an address that is pasted behind another link to the same host', () => {
+  const offer = '<a href="https://acme.com/offer">the offer</a>'
+  expect(pasted('acme.com', `<p>See ${offer}||</p>`)).toBe(`<p>See ${offer}<a href="http://acme.com">acme.com</a></p>`)
+})
+
 it('leaves numbered lines in a code block', () => {
   expect(pasted('1. one\n2. two', '<pre><code>ls ||</code></pre>')).toContain('<code>ls 1. one\n2. two</code>')
 })

@@ -24,8 +24,9 @@ export const link = Link.extend({
           find,
           handler(found) {
             // Words that look like an address become a link to just that. One that is named by its host keeps the whole.
-            const { href } = type.isInSet(found.state.doc.nodeAt(found.range.from)?.marks ?? [])?.attrs ?? {}
-            return URL.canParse(href) && new URL(href).host === found.match[0] ? undefined : handler(found)
+            const { text, marks } = found.state.doc.nodeAt(found.range.from)!
+            const { href } = type.isInSet(marks)?.attrs ?? {}
+            return URL.canParse(href) && new URL(href).host === text ? undefined : handler(found)
           }
         })
     )

@@ -31,6 +31,7 @@ it.each([
   ['<p>R&amp;D budget &lt; 10 %, <b>"Q&amp;A"</b> -&gt; May</p>', 'R&D budget < 10 %, **"Q&A"** -> May'],
   ['<p>~20 seats [pilot], 2 * 3, C:\\new_files</p>', '~20 seats [pilot], 2 * 3, C:\\new_files'],
   ['<p>Write &amp;amp; for &amp;</p>', 'Write &amp; for &'],
+  ['<p>Open:</p><p style="white-space: pre">    <b>Offer</b></p>', 'Open:\n\n    **Offer**'],
   ['<p>A ` &amp; a <code>&amp;lt;</code> &amp; <code>a ` &amp;amp;</code></p>', 'A ` & a `&lt;` & ``a ` &amp;``'],
   ['<pre><code>`&amp;lt;` &amp;gt;</code></pre><p>R&amp;D</p>', '```\n`&lt;` &gt;\n```\n\nR&D']
 ])('copies the signs as they stand: %s', (content, copied) => {

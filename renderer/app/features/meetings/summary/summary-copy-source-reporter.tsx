@@ -18,7 +18,7 @@ export function SummaryCopySourceReporter({ meetingId, onChange }: SummaryCopySo
         .getMarkdown()
         .replaceAll(/^&nbsp;$/gm, '')
         // The editor writes "&" as "&amp;" and "~" as "\~", but not in code, where somebody may have meant it.
-        .replaceAll(/\\([\\`*_[\]~])|(`+)[^]*?\2|&\w+;/g, (part, sign, fence) => sign ?? (fence ? part : decodeHtmlEntities(part)))
+        .replaceAll(/\\([\\`*_[\]~])|(`+)[^]*?\2|&[#\w]+;/g, (part, sign, fence) => sign ?? (fence ? part : decodeHtmlEntities(part)))
         .trim() || null
     let hadContent: boolean | undefined
     const report = () => {
