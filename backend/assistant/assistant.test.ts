@@ -89,6 +89,8 @@ test.each([
   ['What do they need?', 'Kestrel', /We need single sign-on/],
   ['What is the risk here?', 'Tidewell', /My concern is the second warehouse/],
   ['What does the customer worry about?', 'Tidewell', /My concern is the second warehouse/],
+  ['Who talked about the works council?', null, /^I can only quote[^]*Oakrow[^]*works council/],
+  ['Who talked most?', null, /^Who spoke in \[Tidewell/],
   ['Who did I talk to?', 'Tidewell', /which took 30 minutes:[^]*Dana Whitlock/],
   ['What did we agree?', 'Pellworth', /^From[^]*two-year offer/],
   ['Will the deal close this year?', 'Pellworth', /^(?![^]*Kestrel)[^]*Pellworth: night bakery/],

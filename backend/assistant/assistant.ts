@@ -51,7 +51,7 @@ const RULES: Rule[] = [
   },
   { when: /\b(did i miss|catch me up|just (say|said)|so far)\b/i, skill: catchUp, example: 'What did I miss?' },
   {
-    when: /\bwho (spoke|talked|attended|joined|took part|has spoken|(was|were) (on|in|there)|is (here|talking|speaking)|did (i|we) (talk|speak))\b|\bhow long (was|did)\b/i,
+    when: /\bwho (?!(\w+ ){1,2}about\b)(spoke|talked|attended|joined|took part|has spoken|(was|were) (on|in|there)|is (here|talking|speaking)|did (i|we) (talk|speak))\b|\bhow long (was|did)\b/i,
     skill: tellWhoSpoke,
     example: 'Who spoke?'
   },

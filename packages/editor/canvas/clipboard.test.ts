@@ -62,6 +62,11 @@ it.each([
   expect(pasted(text, '<p><a href="mailto:tom@acme.com">|tom@acme.com|</a></p>')).toBe(`<p>${result}</p>`)
 })
 
+it('makes a link of its own of an address that is pasted behind another link to the same host', () => {
+  const offer = '<a href="https://acme.com/offer">the offer</a>'
+  expect(pasted('acme.com', `<p>See ${offer}||</p>`)).toBe(`<p>See ${offer}<a href="http://acme.com">acme.com</a></p>`)
+})
+
 it('leaves numbered lines in a code block', () => {
   expect(pasted('1. one\n2. two', '<pre><code>ls ||</code></pre>')).toContain('<code>ls 1. one\n2. two</code>')
 })
@@ -90,7 +95,10 @@ const linked = (content: string, address = 'https://video.test/42') => `<a href=
 
 it.each([
   [linked(picture('Watch')), `[picture]<p>${linked('Watch')}</p>`],
-  [linked(picture('')), `[picture]<p>${linked('https://video.test/42')}</p>`],
+  [linked(picture(''), 'https://www.video.com/42'), `[picture]<p>${linked('www.video.com', 'https://www.video.com/42')}</p>`],
+  [linked(picture(''), 'mailto:a@b.de'), `[picture]<p>${linked('mailto:a@b.de', 'mailto:a@b.de')}</p>`],
+  // Two of the same.
+  [linked(picture('Watch')).repeat(2), `[picture]<p>${linked('Watch')}</p>[picture]<p></p>`],
   [`<p>See ${linked(picture('Watch'))}, please</p>`, `<p>See</p>[picture]<p>${linked('Watch')}, please</p>`],
   [`${linked(picture('Watch'))}today`, `[picture]<p>${linked('Watch')} today</p>`],
   // A line of a mail, as browsers copy it.
@@ -123,10 +131,10 @@ it.each([
   expect(seen.replaceAll(/<img[^>]*>/g, '[picture]')).toBe(result)
 })
 
-it('keeps a picture whose link has only its address as words, also when it is pasted over others', () => {
+it('keeps a picture whose link has only its host as words, also when it is pasted over others', () => {
   const editor = note('<p>|the offer|</p>')
   editor.view.pasteHTML(linked(picture('')))
-  expect(editor.getHTML()).toMatch(/^<img .*>https:\/\/video.test\/42<\/a><\/p>$/)
+  expect(editor.getHTML()).toMatch(/^<img .*>video.test<\/a><\/p>$/)
 })
 
 it.each([

@@ -36,10 +36,12 @@ export const pastedPictures = (rules: PictureRules) =>
             const pictures = [...body.querySelectorAll<HTMLImageElement>(`img:not([${OWN_PICTURE}])`)]
             if (pictures.length === 0) return html
             const telling = pictures.filter((picture) => !isOrnament(picture, rules) || picture.remove())
+            // The browser makes out a link's address anew each time it is asked, which adds up where pictures and links are many.
+            const links = [...body.querySelectorAll('a')].map((link) => ({ link, href: link.href }))
             for (const picture of telling) {
               if (isSign(picture)) picture.replaceWith(picture.alt)
               else if (isLoadable(picture, rules)) {
-                putLinkBelow(picture)
+                putLinkBelow(picture, links)
                 standBetweenLines(picture)
               } else {
                 putWords(picture)
@@ -81,14 +83,15 @@ function isOrnament(picture: HTMLImageElement, rules: PictureRules): boolean {
 }
 
 /** A note's pictures are no links. What one leads to stays as words, unless the pasted text names it, or it is the same picture again. */
-function putLinkBelow(picture: HTMLImageElement): void {
+function putLinkBelow(picture: HTMLImageElement, links: { link: HTMLAnchorElement; href: string }[]): void {
   const link = picture.closest('a')
   const address = link?.getAttribute('href') ?? ''
   if (!link || !URL.canParse(address) || !isSafeUri(address)) return
-  if (link.href.split('?')[0] === picture.src.split('?')[0] || PICTURE_ENDING.test(link.pathname)) return
-  const links = [...picture.ownerDocument.querySelectorAll('a')]
-  if (links.some(({ href, textContent }) => href === link.href && textContent.trim())) return
-  picture.after(picture.alt.trim() || address)
+  const { href, host, pathname } = link
+  if (href.split('?')[0] === picture.src.split('?')[0] || PICTURE_ENDING.test(pathname)) return
+  if (links.some((other) => other.href === href && other.link.textContent.trim())) return
+  // The addresses behind the icons of a mail's signature would fill the note. A mail address has no host.
+  picture.after(picture.alt.trim() || host || address)
   // A picture needed none, and browsers don't even copy one that stood there.
   if (!/^\p{P}/u.test(link.nextSibling?.textContent ?? '')) link.after(' ')
 }

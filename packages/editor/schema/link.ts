@@ -1,3 +1,4 @@
+import { PasteRule } from '@tiptap/core'
 import { Link } from '@tiptap/extension-link'
 import { Fragment, Slice } from '@tiptap/pm/model'
 import { Plugin, Selection } from '@tiptap/pm/state'
@@ -14,6 +15,21 @@ export const link = Link.extend({
   },
   addAttributes() {
     return { ...this.parent?.(), class: { default: null, rendered: false, parseHTML: () => null } }
+  },
+  addPasteRules() {
+    const { type } = this
+    return this.parent!().map(
+      ({ find, handler }) =>
+        new PasteRule({
+          find,
+          handler(found) {
+            // Words that look like an address become a link to just that. One that is named by its host keeps the whole.
+            const { text, marks } = found.state.doc.nodeAt(found.range.from)!
+            const { href } = type.isInSet(marks)?.attrs ?? {}
+            return URL.canParse(href) && new URL(href).host === text ? undefined : handler(found)
+          }
+        })
+    )
   },
   addProseMirrorPlugins() {
     const { editor, options, type } = this

@@ -34,7 +34,7 @@ it('opens the browser once, however often it is asked, and says when that fails'
 })
 
 it.each([
-  ['its window has kept the keyboard', true, undefined, /^Has no browser opened/],
+  ['its window has kept the keyboard', true, undefined, /^Look for your browser/],
   ['a browser has it', false, undefined, /^$/],
   ['the sign-in has failed meanwhile', true, 'We could not sign you in.', /^We could not/]
 ])('asks about the browser if nothing else is known: %s', async (_, hasKeyboard, failure, told) => {

@@ -48,6 +48,9 @@ export function LoginPage() {
 function tellOfMissingBrowser(): void {
   if (!document.hasFocus() || useSignInNotice.getState().text) return
   showSignInNotice(
-    translate('desktop:signIn.noBrowser', "Has no browser opened? Choose another default browser in your system's settings, and try again.")
+    translate(
+      'desktop:signIn.noBrowser',
+      "Look for your browser, also on other desktops. If none has opened, choose another default browser in your system's settings, and try again."
+    )
   )
 }

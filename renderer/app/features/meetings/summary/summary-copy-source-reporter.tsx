@@ -1,4 +1,4 @@
-import { isNodeEmpty } from '@tiptap/core'
+import { decodeHtmlEntities, isNodeEmpty } from '@tiptap/core'
 import { useCurrentEditor } from '@tiptap/react'
 import { useEffect } from 'react'
 import type { SummaryCopySource } from './summary-copy-source.ts'
@@ -17,6 +17,8 @@ export function SummaryCopySourceReporter({ meetingId, onChange }: SummaryCopySo
       editor
         .getMarkdown()
         .replaceAll(/^&nbsp;$/gm, '')
+        // The editor writes "&" as "&amp;" and "~" as "\~", but not in code, where somebody may have meant it.
+        .replaceAll(/\\([\\`*_[\]~])|(`+)[^]*?\2|&[#\w]+;/g, (part, sign, fence) => sign ?? (fence ? part : decodeHtmlEntities(part)))
         .trim() || null
     let hadContent: boolean | undefined
     const report = () => {
