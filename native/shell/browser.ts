@@ -137,7 +137,7 @@ export class Browser {
     const profile = profileFolder()
     endLeftoverBrowser(profile)
     prepareProfile(profile)
-    removeRenamedLock(profile)
+    removeLockOfFormerName(profile)
     const args = ['--remote-debugging-pipe', ...APP_SWITCHES, ...this.#arguments(request)]
     const { child, ended } = spawnWatched(program, args, { pipes: ['pipe', 'pipe'], environment: profileEnvironment() })
     const connection = new DevtoolsConnection(child.stdio[3] as Writable, child.stdio[4] as Readable)
@@ -264,22 +264,22 @@ function endLeftoverBrowser(profile: string): void {
 }
 
 /**
- * The browser leaves a lock under another name to the computer of that name. Many computers get theirs from the network, so it can be
- * this one's own, from before its power failed. The profile holds who had it last: by its name alone, no computer is sure to be the same.
+ * The browser takes a lock under another name for another computer's, and does not start. But many computers get their names from the
+ * network, so the lock can be this one's, from before its power failed. A note in the profile tells, since the profile may be shared.
  */
-function removeRenamedLock(profile: string): void {
+function removeLockOfFormerName(profile: string): void {
   if (process.platform !== 'linux') return
-  const lastUser = join(profile, 'last-computer')
+  const note = join(profile, 'last-computer')
   try {
     const computer = readFileSync('/etc/machine-id', 'utf8')
     const holder = lockHolder(profile)
     if (holder && holder.host !== hostname()) {
-      if (readFileSync(lastUser, 'utf8') !== computer + holder.host) return
+      if (readFileSync(note, 'utf8') !== computer + holder.host) return
       rmSync(join(profile, 'SingletonLock'))
     }
-    writeFileSync(lastUser, computer + hostname())
+    writeFileSync(note, computer + hostname())
   } catch {
-    // Without a note, or a number to tell this computer by, the lock may be another one's.
+    // Nothing tells whose the lock is, so it stays.
   }
 }
 
