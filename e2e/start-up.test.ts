@@ -1,8 +1,9 @@
 import { execFileSync } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readlinkSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { hostname } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
 import { maySudo } from '../backend/test-support/may-sudo.ts'
@@ -39,6 +40,33 @@ it.runIf(maySudo)('opens for root, who cannot have the sandbox of the browser', 
   expect(windowTitles()).toEqual(['Kiroa Desktop'])
   await new RunningApp({ home, executable, args: ['--kiroa-task=quit'] }).exited
   expect(await app.exited).toBe(0)
+})
+
+it.runIf(maySudo)('opens after a power failure under another name of the computer, and never beside another computer', async () => {
+  const home = newHome()
+  const executable = join(home, 'node-renamed')
+  const asRenamed = `hostname renamed && exec setpriv --reuid=${process.getuid!()} --regid=${process.getgid!()} --init-groups "$@"`
+  writeFileSync(executable, `#!/bin/sh\nexec sudo -n --preserve-env unshare --uts sh -c '${asRenamed}' - '${process.execPath}' "$@"\n`, {
+    mode: 0o755
+  })
+  const lock = join(userDataIn(home), 'browser', 'SingletonLock')
+  const first = new RunningApp({ home })
+  await first.says('"complete":true')
+  // Both at once, or the one that is left would clean up.
+  process.kill(Number(readlinkSync(lock).split('-').at(-1)), 'SIGKILL')
+  await first.crash()
+  expect(readlinkSync(lock)).toContain(hostname())
+
+  const renamed = new RunningApp({ home, executable })
+  await renamed.says('"complete":true')
+  expect(readlinkSync(lock)).toMatch(/^renamed-/)
+  await new RunningApp({ home, args: ['--kiroa-task=quit'] }).exited
+  expect(await renamed.exited).toBe(0)
+
+  // The home folder may lie on a network.
+  symlinkSync('elsewhere-1', lock)
+  expect(await new RunningApp({ home, environment: { KIROA_BROWSER: '/bin/false', DISPLAY: ':none' } }).exited).toBe(1)
+  expect(readlinkSync(lock)).toBe('elsewhere-1')
 })
 
 /** Has the app's main thread come to nothing while the browser opens its window, as on a busy machine. */

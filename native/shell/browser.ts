@@ -1,5 +1,5 @@
 import { spawn, type ChildProcess } from 'node:child_process'
-import { readFileSync, readlinkSync } from 'node:fs'
+import { readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
@@ -137,6 +137,7 @@ export class Browser {
     const profile = profileFolder()
     endLeftoverBrowser(profile)
     prepareProfile(profile)
+    removeLockOfFormerName(profile)
     const args = ['--remote-debugging-pipe', ...APP_SWITCHES, ...this.#arguments(request)]
     const { child, ended } = spawnWatched(program, args, { pipes: ['pipe', 'pipe'], environment: profileEnvironment() })
     const connection = new DevtoolsConnection(child.stdio[3] as Writable, child.stdio[4] as Readable)
@@ -259,6 +260,26 @@ function endLeftoverBrowser(profile: string): void {
     while (isAlive(pid)) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 20)
   } catch {
     // The process is gone.
+  }
+}
+
+/**
+ * The browser takes a lock under another name for another computer's, and does not start. But many computers get their names from the
+ * network, so the lock can be this one's, from before its power failed. A note in the profile tells, since the profile may be shared.
+ */
+function removeLockOfFormerName(profile: string): void {
+  if (process.platform !== 'linux') return
+  const note = join(profile, 'last-computer')
+  try {
+    const computer = readFileSync('/etc/machine-id', 'utf8')
+    const holder = lockHolder(profile)
+    if (holder && holder.host !== hostname()) {
+      if (readFileSync(note, 'utf8') !== computer + holder.host) return
+      rmSync(join(profile, 'SingletonLock'))
+    }
+    writeFileSync(note, computer + hostname())
+  } catch {
+    // Nothing tells whose the lock is, so it stays.
   }
 }
 

@@ -1,5 +1,6 @@
 import { once } from 'node:events'
 import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
 import { forkUtilityProcess } from '../utility-process/utility-process.ts'
 import { app } from './app.ts'
@@ -9,6 +10,10 @@ import type { CoveredWindow } from './window-cover.ts'
 import type { WindowFrame } from './window-frame.ts'
 import type { X11Display } from './x11-display.ts'
 import type { X11FloatingFrame } from './x11-floating-frame.ts'
+
+/** As long as a display may be away that starts again. */
+const DISPLAY_ABSENCE_MS = 3000
+const RETRY_MS = 200
 
 /** The way to the windows' frames: over X11 on Linux, elsewhere through the browser. */
 class WindowManager {
@@ -57,15 +62,27 @@ class WindowManager {
   }
 
   close(): void {
-    this.#display?.then((display) => display.close()).catch(() => {})
+    const display = this.#display
+    this.#display = undefined
+    display?.then((open) => open.close()).catch(() => {})
   }
 
   /** Loads the X11 client late: it is nine times the size of the rest of the app's start. */
   #connect(): Promise<X11Display> {
-    const forget = (): void => void (this.#display = undefined)
-    this.#display ??= import('./x11-display.ts').then(({ X11Display }) => X11Display.connect(forget))
-    this.#display.catch(forget)
+    this.#display ??= import('./x11-display.ts').then(({ X11Display }) => X11Display.connect(() => void this.#regain()))
+    this.#display.catch(() => (this.#display = undefined))
     return this.#display
+  }
+
+  /** A lost display that does not come back was the user's session: without a window, the app would go on listening after the log-out. */
+  async #regain(): Promise<void> {
+    // Closed here, and not lost.
+    if (!this.#display) return
+    this.#display = undefined
+    for (const end = performance.now() + DISPLAY_ABSENCE_MS; performance.now() < end; await delay(RETRY_MS)) {
+      if (await this.#connect().catch(() => undefined)) return
+    }
+    app.quit()
   }
 }
 

@@ -55,14 +55,17 @@ export class X11Display {
     this.client.on('event', (event) => this.events.emit('event', event))
   }
 
+  /** `onLost` hears of the end of a display that was there. */
   static connect(onLost: () => void): Promise<X11Display> {
     return new Promise((resolve, reject) => {
-      const client = x11.createClient({ display: process.env.DISPLAY }, (error, display) =>
-        error ? reject(error) : resolve(new X11Display(display))
-      )
+      const client = x11.createClient({ display: process.env.DISPLAY }, (error, display) => {
+        if (error) return reject(error)
+        // A display that ends in the middle of a request says no "end".
+        client.stream.once('close', onLost)
+        resolve(new X11Display(display))
+      })
       // A request about a window that has just gone fails; that changes nothing.
       client.on('error', (error) => reject(error))
-      client.on('end', () => onLost())
     })
   }
 

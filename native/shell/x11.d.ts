@@ -1,5 +1,6 @@
 declare module 'x11' {
   import type { EventEmitter } from 'node:events'
+  import type { Duplex } from 'node:stream'
 
   /** Something that happened to a window, as far as it is used here. */
   export interface WindowEvent {
@@ -36,7 +37,8 @@ declare module 'x11' {
     visual: number
     mapState: number
   }
-  export interface Client extends EventEmitter<{ event: [event: WindowEvent]; error: [error: Error]; end: [] }> {
+  export interface Client extends EventEmitter<{ event: [event: WindowEvent]; error: [error: Error] }> {
+    stream: Duplex
     InternAtom(onlyIfExists: boolean, name: string, callback: Answer<number>): void
     GetProperty(
       remove: 0 | 1,

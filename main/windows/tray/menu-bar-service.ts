@@ -66,6 +66,8 @@ export class MenuBarService {
   }
 
   refresh(): void {
+    // This has Node look again where the computer is: it would keep the time zone of its start, also for the notices' times.
+    if (process.env.TZ === undefined) delete process.env.TZ
     if (!this.#tray) return
     const now = Date.now()
     // An all-day event would hold the title all day, and the next meeting would never show there.
