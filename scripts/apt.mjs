@@ -15,7 +15,7 @@ import { spawnSync } from 'node:child_process'
  * @property {Package[]} unfit would take something away; their use says what
  */
 
-const sudo = process.getuid?.() === 0 ? '' : 'sudo '
+const isRoot = process.getuid?.() === 0
 
 /**
  * Chooses what to install, under the names that this system has for it.
@@ -67,7 +67,7 @@ export const apt = {
 
 /** Whether this process may install packages without a question. */
 export function mayInstall() {
-  return !sudo || run('sudo -n true').succeeded
+  return isRoot || run('sudo -n true').succeeded
 }
 
 /**
@@ -77,16 +77,16 @@ export function mayInstall() {
  */
 export function askToInstall(choose) {
   // Whoever isn't in this group would give a password in vain, and be reported for it.
-  if (!process.stdin.isTTY || !run('id -nG').output.split(' ').includes('sudo')) return false
+  if (!process.stdin.isTTY || !hasSudo() || !run('id -nG').output.split(' ').includes('sudo')) return false
   const packages = choose()
   if (packages.length === 0) return false
-  console.log(describeChoice({ packages }, 'Your password lets apt-get install them.'))
+  console.log(describeChoice({ packages }, 'Your password lets apt-get install them. Ctrl+D leaves them out.'))
   return spawnSync('sudo', ['--validate'], { stdio: 'inherit' }).status === 0
 }
 
 /** Brings the lists of packages up to date. Without a connection they stay as they are, which may do. */
 export function updateLists() {
-  runInTurn(`${sudo}apt-get update`)
+  runInTurn(asRoot('apt-get update'))
 }
 
 /**
@@ -100,7 +100,18 @@ export function install(packages) {
 
 /** @param {Package[]} packages */
 export function installCommand(packages) {
-  return `${sudo}apt-get install --yes --no-remove --no-install-recommends ${listNames(packages)}`
+  return asRoot(`apt-get install --yes --no-remove --no-install-recommends ${listNames(packages)}`)
+}
+
+/** @param {string} command */
+function asRoot(command) {
+  if (isRoot) return command
+  return hasSudo() ? `sudo ${command}` : `su -c '${command}'`
+}
+
+/** A Debian whose root has a password comes without it. */
+function hasSudo() {
+  return run('command -v sudo').succeeded
 }
 
 /** @param {Package[]} packages */
@@ -147,9 +158,9 @@ export function describeChoice({ packages = [], unknown = [], unfit = [] }, advi
     [
       'apt-get finds no package for these:',
       unknown,
-      `It may after "${sudo}apt-get update", and on Ubuntu after "${sudo}add-apt-repository universe".`
+      `It may after "${asRoot('apt-get update')}", and on Ubuntu after "${asRoot('add-apt-repository universe')}".`
     ],
-    ['Only you can decide on these:', unfit, `"${sudo}apt-get install" and the name says more, and asks before it removes anything.`]
+    ['Only you can decide on these:', unfit, `"${asRoot('apt-get install NAME')}" says more, and asks before it removes anything.`]
   ]
   return parts
     .filter(([, list]) => list.length > 0)

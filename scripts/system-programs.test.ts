@@ -82,19 +82,21 @@ it('waits while the system installs something else', () => {
 
 it.runIf(process.getuid?.() !== 0 && isThere('script')).each([
   ['installs what is missing after the right password', 'right', /\nInstalling .*ffmpeg.* …\n/],
-  ['names the command after a wrong one', 'wrong', /\nInstall them with:\n {2}sudo apt-get install .*ffmpeg/]
+  ['names the command after a wrong one', 'wrong', /\nInstall them with:\n {2}sudo apt-get install .*ffmpeg/],
+  ['asks for none where there is no sudo', '', /\nInstall them with:\n {2}su -c 'apt-get install .*ffmpeg.*'/]
 ])('%s', (_what, password, end) => {
   const folder = mkdtempSync(join(tmpdir(), 'password-'))
   writePrograms(folder, {
     id: 'echo ada sudo',
-    sudo: 'case $1 in -n) exit 1;; --validate) read word; [ $word = right ];; *) "$@";; esac',
+    ...(password && { sudo: 'case $1 in -n) exit 1;; --validate) read word; [ $word = right ];; *) "$@";; esac' }),
     'apt-cache': 'shift; for name; do printf "$name:\\n  Installed: (none)\\n  Candidate: 1\\n"; done',
     'apt-get': ''
   })
   const start = `import('${import.meta.dirname}/system-programs.mjs').then((it) => console.log(it.installSystemPrograms(['app'])))`
   const terminal = ['--quiet', '--return', '--command', `PATH=${folder} '${process.execPath}' --eval "${start}"`, '/dev/null']
   const text = execFileSync('script', terminal, { input: `${password}\n`, encoding: 'utf8' }).replaceAll('\r', '')
-  expect(text).toMatch(/ffmpeg +captures windows[^]*\nYour password lets apt-get install them\.\n/)
+  const question = /ffmpeg +captures windows[^]*\nYour password lets apt-get install them\. Ctrl\+D leaves them out\.\n/
+  expect(question.test(text)).toBe(password !== '')
   expect(text).toMatch(end)
 })
 

@@ -1,4 +1,4 @@
-import type { Rectangle, Size } from './geometry.ts'
+import { intersection, type Rectangle, type Size } from './geometry.ts'
 
 /**
  * What panels leave free of one monitor. Each panel names twelve numbers: how far it reaches in from the left, right, top and
@@ -14,4 +14,14 @@ export function workAreaOf(monitor: Rectangle, screen: Size, struts: readonly (r
   const [top, bottom] = [Math.max(y, reach(2, x, width)), Math.min(y + height, screen.height - reach(3, x, width))]
   // A panel on the inner side of the next monitor reaches across all of this one.
   return right > left && bottom > top ? { x: left, y: top, width: right - left, height: bottom - top } : monitor
+}
+
+/** The one of these areas that lies on the monitor. Each is four numbers: its place and its size. */
+export function freePartOf(monitor: Rectangle, areas: readonly number[]): Rectangle {
+  for (let at = 0; at < areas.length; at += 4) {
+    const [x = 0, y = 0, width = 0, height = 0] = areas.slice(at)
+    const part = intersection(monitor, { x, y, width, height })
+    if (part.width > 0 && part.height > 0) return part
+  }
+  return monitor
 }

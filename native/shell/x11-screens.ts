@@ -2,7 +2,7 @@ import type { RandrExtension } from 'x11'
 import { isWayland } from './capture/desktop-portal.ts'
 import type { Display } from './display.ts'
 import { intersection, scaled, type Cursor, type Point, type Rectangle, type Size } from './geometry.ts'
-import { workAreaOf } from './work-area.ts'
+import { freePartOf, workAreaOf } from './work-area.ts'
 import { answerOf, X11Display } from './x11-display.ts'
 import { floatingContainers } from './x11-floating-frame.ts'
 
@@ -76,6 +76,11 @@ export class X11Screens {
   }
 
   async #byPanels(screen: Size): Promise<(monitor: Rectangle) => Rectangle> {
+    // GNOME's own panels are no windows. It names the free part of each monitor instead, which is the same on all workspaces.
+    const areas = await this.#display.numbers(this.#display.root, '_GTK_WORKAREAS_D0')
+    // A window manager that takes over from GNOME's leaves the old ones there.
+    const known = await this.#display.numbers(this.#display.root, '_NET_SUPPORTED')
+    if (areas.length > 0 && known.includes(await this.#display.atom('_GTK_WORKAREAS'))) return (monitor) => freePartOf(monitor, areas)
     const windows = await this.#display.numbers(this.#display.root, '_NET_CLIENT_LIST')
     const struts = await Promise.all(windows.map((window) => this.#display.numbers(window, '_NET_WM_STRUT_PARTIAL').catch(() => [])))
     return (monitor) => workAreaOf(monitor, screen, struts)

@@ -14,9 +14,12 @@ const pointer = vi.hoisted(() => ({ x: 0, y: 0, isLost: false }))
 vi.mock('../tell-main-page.ts', () => ({ tellMainPagePatiently: vi.fn() }))
 vi.mock('#native/shell/open-url.ts', () => ({ openUrl: vi.fn(async () => {}) }))
 vi.mock('#native/shell/screens.ts', () => {
-  const area = { x: 0, y: 0, width: 1440, height: 900 }
-  const display = { id: 'only', bounds: area, workArea: area }
-  return { screens: { displays: [display], nearest: () => display, cursor: async () => pointer, on() {}, off() {} } }
+  const displays = [0, 1440].map((x) => {
+    const area = { x, y: 0, width: 1440, height: 900 }
+    return { id: String(x), bounds: area, workArea: area }
+  })
+  const nearest = ({ x }: { x: number }) => displays[x < 1440 ? 0 : 1]
+  return { screens: { displays, primary: displays[0], nearest, matching: nearest, cursor: async () => pointer, on() {}, off() {} } }
 })
 vi.mock('../auxiliary/auxiliary-window.ts', async (original) => ({
   ...(await original<object>()),
@@ -94,6 +97,19 @@ it.each([
   Object.assign(pointer, away)
   await vi.advanceTimersByTimeAsync(1000)
   expect(await shown()).toEqual([])
+})
+
+it.each([
+  ['where the pointer is', { x: 2000 }, { x: 0 }, 1440],
+  ['where the main window stands, when the pointer is lost', { x: 0, isLost: true }, { x: 2000 }, 1440],
+  ['on the primary display, when neither is in sight', { x: 2000, isLost: true }, undefined, 0]
+])('opens a notice %s', async (_, at, mainWindowAt, left) => {
+  Object.assign(pointer, at)
+  if (mainWindowAt) mainWindow.setBounds(mainWindowAt)
+  else setCurrentMainWindow(undefined)
+  notify('a')
+  await shown()
+  expect(windows[0]!.bounds.x).toBe(left + (1440 - 464) / 2)
 })
 
 it('drops a repeat about one meeting, but not a notice with a key of its own', async () => {

@@ -1,7 +1,7 @@
 import * as z from 'zod'
 import type { Display } from '#native/shell/display.ts'
 import type { FloatingWindow } from '#native/shell/floating-window.ts'
-import { contains, type Point, type Rectangle } from '#native/shell/geometry.ts'
+import { contains, type Cursor, type Rectangle } from '#native/shell/geometry.ts'
 import { screens } from '#native/shell/screens.ts'
 import { IPC_CHANNELS } from '#shared/channels/ipc-channels.ts'
 import { isMeetingPrompt, type NotificationWindowData } from '#shared/windows/notification-record.ts'
@@ -108,8 +108,8 @@ export class NotificationWindow {
   }
 
   /** The notice keeps its display while that exists, and else takes the pointer's. */
-  resolveDisplay(cursor: Point): void {
-    this.#displayId = (this.#display ?? screens.nearest(cursor)).id
+  resolveDisplay(cursor: Cursor): void {
+    this.#displayId = (this.#display ?? this.#displayInUse(cursor)).id
   }
 
   updatePosition(stackOffset: number): void {
@@ -146,6 +146,12 @@ export class NotificationWindow {
 
   get #display(): Display | undefined {
     return screens.displays.find(({ id }) => id === this.#displayId)
+  }
+
+  /** A lost pointer may have left its last place hours ago. */
+  #displayInUse(cursor: Cursor): Display {
+    if (!cursor.isLost) return screens.nearest(cursor)
+    return this.#mainWindow ? screens.matching(this.#mainWindow) : screens.primary
   }
 
   #beginToLeave(): void {
