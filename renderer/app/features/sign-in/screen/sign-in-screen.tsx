@@ -1,10 +1,12 @@
 import { useId } from 'react'
-import { KiroaLogo, Spinner } from '#packages/ui/index.ts'
+import { KiroaLogo, Spinner, useAnnouncement } from '#packages/ui/index.ts'
 import { FeatureCards } from './feature-cards.tsx'
 import { FooterMosaic } from './footer-mosaic.tsx'
 import { LINKS } from './links.ts'
 import { onThisMachine } from './on-this-machine.ts'
 import './sign-in-screen.css'
+
+const TITLE = ['Every call captured.', 'Every next step ready.'] as const
 
 interface SignInScreenProps {
   /** The browser is being asked to open. */
@@ -18,6 +20,7 @@ interface SignInScreenProps {
 /** What a signed-out user sees. It has its own colours and type, whatever the app's theme. */
 export function SignInScreen({ isSigningIn, notice, onSignIn, onOpenExternal }: SignInScreenProps) {
   const titleId = useId()
+  useAnnouncement(TITLE.join(' '))
   const link = (text: string, address: string) => (
     <button type="button" className="sign-in-link" onClick={() => onOpenExternal(address)}>
       {text}
@@ -29,7 +32,7 @@ export function SignInScreen({ isSigningIn, notice, onSignIn, onOpenExternal }: 
       <main aria-labelledby={titleId}>
         <KiroaLogo viewBox="22 24 202 48" width={117} height={28} />
         <h1 id={titleId}>
-          Every call captured. <em>Every next step ready.</em>
+          {TITLE[0]} <em>{TITLE[1]}</em>
         </h1>
         <p className="sign-in-promise">{onThisMachine('Kiroa records your conversations right from your Mac, with no bot in the call.')}</p>
         <FeatureCards />
