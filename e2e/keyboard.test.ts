@@ -49,6 +49,7 @@ it('leads from page to page, each under its name, and back to the row that was o
   await page.getByRole('region', { name: 'Past meetings' }).getByRole('button', { name }).focus()
   await page.keyboard.press('Enter')
   await hasFocus(name, 'heading')
+  await isAnnounced(name)
   await page.keyboard.press('Escape')
   await hasFocus(name, 'button')
 
@@ -66,11 +67,6 @@ it('leads from page to page, each under its name, and back to the row that was o
   await isAnnounced('No meetings found.')
   await page.keyboard.press('Escape')
   await hasFocus('Upcoming', 'heading')
-
-  // After the comma, Orca does not read the heading by itself.
-  await page.keyboard.press('Control+,')
-  await isAnnounced('General')
-  await openHomePage(page)
 })
 
 it('leads back from a meeting that has come with one of its sources under the pointer', async () => {

@@ -43,9 +43,7 @@ export function moveIntoSight(name: ProfileName = 'browser'): void {
 
 /** Lets a later start on a profile find the browser that runs there. Where the profile had to come into sight, each may have a /tmp of its own. */
 export function profileEnvironment(): NodeJS.ProcessEnv {
-  // Otherwise the browser would stay mute to a screen reader that is started after it.
-  const environment = { ACCESSIBILITY_ENABLED: '1', ...process.env }
-  return isInSight() ? { ...environment, TMPDIR: dirname(profileFolder()) } : environment
+  return isInSight() ? { ...process.env, TMPDIR: dirname(profileFolder()) } : process.env
 }
 
 function folderInSight(name: ProfileName): string {

@@ -1,6 +1,5 @@
 import { useRouterState } from '@tanstack/react-router'
 import { useEffect, useRef } from 'react'
-import { shortcutKey } from '#packages/shortcut-key/shortcut-key.ts'
 import { announce, focusToRead } from '#packages/ui/index.ts'
 import { parseMeetingIdFromPathname } from '../../features/meeting-records/meeting-route-id.ts'
 import { draftIdOfRoute } from '../../features/notes/drafts/draft-route.ts'
@@ -9,7 +8,7 @@ const LOOK_EVERY_MS = 50
 /** By then a page shows its name. */
 const OPENING_MS = 5000
 /** By then the row has the focus, if it is there. */
-const SETTLED_MS = 500
+const SETTLED_MS = 200
 
 /**
  * The focus goes with the page that had it. Whoever changes the page gets it back at the new one's heading, which tells its name, and who
@@ -22,7 +21,7 @@ export function usePageFocus(): void {
   const lastPress = useLastPress()
   useEffect(() => {
     const { path: cameFrom, isByKeyboard: wasByKeyboard } = shown.current
-    const isByKeyboard = lastPress.current?.type === 'keydown'
+    const isByKeyboard = lastPress.current === 'keydown'
     shown.current = { path, isByKeyboard }
     if (!cameFrom || cameFrom === path) return
     const meetingId = wasByKeyboard && isByKeyboard && parseMeetingIdFromPathname(cameFrom)
@@ -33,10 +32,8 @@ export function usePageFocus(): void {
       const origin = row && heading === document.activeElement && document.querySelector<HTMLElement>(row)
       if (origin) origin.focus({ preventScroll: true })
       else if (heading && document.activeElement === document.body) {
-        const isRead = isReadOnFocus(lastPress.current)
         focusToRead(heading)
-        getSelection()?.removeAllRanges()
-        if (!isRead) setTimeout(() => document.activeElement === heading && announce(heading.innerText), SETTLED_MS)
+        setTimeout(() => document.activeElement === heading && announce(nameOf(heading)), SETTLED_MS)
         // A Space that scrolls on must not press a row that comes late.
         addEventListener('keydown', stop, true)
       } else return
@@ -58,9 +55,9 @@ export function usePageFocus(): void {
 
 /** Tells keyboard from pointer: for whoever came by that, Space scrolls the page and presses no row. */
 function useLastPress() {
-  const lastPress = useRef<Event>(undefined)
+  const lastPress = useRef<string>(undefined)
   useEffect(() => {
-    const note = (event: Event) => void (lastPress.current = event)
+    const note = ({ type }: Event) => void (lastPress.current = type)
     addEventListener('keydown', note, true)
     addEventListener('pointerdown', note, true)
     return () => {
@@ -71,7 +68,7 @@ function useLastPress() {
   return lastPress
 }
 
-/** A screen reader reads a heading that gets the focus. Orca doesn't where a caret goes as well, nor after a comma, a command of its own. */
-function isReadOnFocus(lastPress: Event | undefined): boolean {
-  return getSelection()?.rangeCount === 0 && !(lastPress instanceof KeyboardEvent && shortcutKey(lastPress) === ',')
+/** The title of one's own note stands in a field. */
+function nameOf(heading: HTMLElement): string {
+  return heading.querySelector('input')?.value ?? heading.innerText
 }

@@ -75,7 +75,7 @@ function useChatKeys(mode: DockPresentationMode, scope: DockScope): void {
     const onKeyDown = (event: KeyboardEvent) => {
       // A note takes the same key to raise selected text, and an input method takes Escape to drop a word.
       if (event.defaultPrevented || event.isComposing) return
-      if (shortcutKey(event) === '.' && (event.metaKey || event.ctrlKey)) {
+      if ((event.metaKey || event.ctrlKey) && shortcutKey(event) === '.') {
         event.preventDefault()
         if (isDockChatExpanded(mode)) return close()
         openDockChat(scope, 'shortcut')

@@ -1,5 +1,4 @@
 import { Square } from 'lucide-react'
-import { useEffect, useEffectEvent, useRef } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import { SpeakerNamesPromptBanner } from '#packages/transcript-view/index.ts'
 import { announce } from '#packages/ui/index.ts'
@@ -33,15 +32,6 @@ export function LiveState({ state, video }: LiveStateProps) {
   const { stopRecording, isStopping } = useAdhocRecordingState(meetingId)
   const videoControl = useVideoControl(meetingId, video)
   const isReconnecting = useRecordingStore((recording) => recording.isReconnecting)
-  const tellOfBeginning = useEffectEvent(() => {
-    // Otherwise the question what to film says so.
-    if (!video.willAskForSource) announce(translate('desktop:liveState.live', 'Recording live'))
-  })
-  const wasStarting = useRef(isStarting)
-  useEffect(() => {
-    if (wasStarting.current && !isStarting) tellOfBeginning()
-    wasStarting.current = isStarting
-  }, [isStarting])
   const asksForSpeakerNames = useSpeakerNamesPromptStore((prompt) => prompt.visible)
 
   function stop(): void {

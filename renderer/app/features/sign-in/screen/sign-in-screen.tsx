@@ -1,12 +1,10 @@
 import { useId } from 'react'
-import { KiroaLogo, Spinner, useAnnouncement } from '#packages/ui/index.ts'
+import { AnnouncedText, KiroaLogo, Spinner } from '#packages/ui/index.ts'
 import { FeatureCards } from './feature-cards.tsx'
 import { FooterMosaic } from './footer-mosaic.tsx'
 import { LINKS } from './links.ts'
 import { onThisMachine } from './on-this-machine.ts'
 import './sign-in-screen.css'
-
-const TITLE = ['Every call captured.', 'Every next step ready.'] as const
 
 interface SignInScreenProps {
   /** The browser is being asked to open. */
@@ -20,7 +18,6 @@ interface SignInScreenProps {
 /** What a signed-out user sees. It has its own colours and type, whatever the app's theme. */
 export function SignInScreen({ isSigningIn, notice, onSignIn, onOpenExternal }: SignInScreenProps) {
   const titleId = useId()
-  useAnnouncement(TITLE.join(' '))
   const link = (text: string, address: string) => (
     <button type="button" className="sign-in-link" onClick={() => onOpenExternal(address)}>
       {text}
@@ -32,7 +29,10 @@ export function SignInScreen({ isSigningIn, notice, onSignIn, onOpenExternal }: 
       <main aria-labelledby={titleId}>
         <KiroaLogo viewBox="22 24 202 48" width={117} height={28} />
         <h1 id={titleId}>
-          {TITLE[0]} <em>{TITLE[1]}</em>
+          <AnnouncedText>Every call captured.</AnnouncedText>{' '}
+          <em>
+            <AnnouncedText>Every next step ready.</AnnouncedText>
+          </em>
         </h1>
         <p className="sign-in-promise">{onThisMachine('Kiroa records your conversations right from your Mac, with no bot in the call.')}</p>
         <FeatureCards />
