@@ -8,7 +8,7 @@ const LOOK_EVERY_MS = 50
 /** By then a page shows its name. */
 const OPENING_MS = 5000
 /** By then the row has the focus, if it is there. */
-const SETTLED_MS = 200
+const ROW_MS = 500
 
 /**
  * The focus goes with the page that had it. Whoever changes the page gets it back at the new one's heading, which tells its name, and who
@@ -33,7 +33,8 @@ export function usePageFocus(): void {
       if (origin) origin.focus({ preventScroll: true })
       else if (heading && document.activeElement === document.body) {
         focusToRead(heading)
-        setTimeout(() => document.activeElement === heading && announce(nameOf(heading)), SETTLED_MS)
+        // A screen reader misses what comes together with a long note, so that only the row is waited for.
+        setTimeout(() => document.activeElement === heading && announce(nameOf(heading)), row ? ROW_MS : 0)
         // A Space that scrolls on must not press a row that comes late.
         addEventListener('keydown', stop, true)
       } else return
