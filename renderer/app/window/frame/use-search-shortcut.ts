@@ -15,7 +15,7 @@ interface SearchShortcut {
 /** Command+K or Ctrl+K, anywhere but where the user types or has a question to answer first. */
 export function useSearchShortcut({ isOpen, onOpenChange, closeSidebar }: SearchShortcut): void {
   const toggle = useEffectEvent((event: KeyboardEvent) => {
-    if (shortcutKey(event) !== 'K' || !(event.metaKey || event.ctrlKey)) return
+    if (!(event.metaKey || event.ctrlKey) || shortcutKey(event) !== 'K') return
     if (isTextField(event.target) && !isUnseenField(event.target)) return
     flushSync(closeSidebar)
     if (!isOpen && document.querySelector(OPEN_QUESTION)) return
