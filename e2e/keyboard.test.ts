@@ -49,6 +49,7 @@ it('leads from page to page, each under its name, and back to the row that was o
   await page.getByRole('region', { name: 'Past meetings' }).getByRole('button', { name }).focus()
   await page.keyboard.press('Enter')
   await hasFocus(name, 'heading')
+  await isAnnounced(name)
   await page.keyboard.press('Escape')
   await hasFocus(name, 'button')
 

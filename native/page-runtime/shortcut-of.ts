@@ -1,6 +1,7 @@
+import { shortcutKey } from '#packages/shortcut-key/shortcut-key.ts'
+
 /** The keys of an event in the order "Control+Command+Shift+Alt+D". */
-export function shortcutOf({ key, code, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): string {
-  // On a keyboard without Latin letters, the browser goes by where a key lies.
-  const name = key.length > 1 ? key : key > '~' ? code.replace('Key', '') : key.toUpperCase()
-  return [ctrlKey && 'Control', metaKey && 'Command', shiftKey && 'Shift', altKey && 'Alt', name].filter(Boolean).join('+')
+export function shortcutOf(event: KeyboardEvent): string {
+  const { ctrlKey, metaKey, altKey, shiftKey } = event
+  return [ctrlKey && 'Control', metaKey && 'Command', shiftKey && 'Shift', altKey && 'Alt', shortcutKey(event)].filter(Boolean).join('+')
 }

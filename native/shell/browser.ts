@@ -139,7 +139,9 @@ export class Browser {
     prepareProfile(profile)
     removeLockOfFormerName(profile)
     const args = ['--remote-debugging-pipe', ...APP_SWITCHES, ...this.#arguments(request)]
-    const { child, ended } = spawnWatched(program, args, { pipes: ['pipe', 'pipe'], environment: profileEnvironment() })
+    // Otherwise it would stay mute to a screen reader that is switched on after it.
+    const environment = { ACCESSIBILITY_ENABLED: '1', ...profileEnvironment() }
+    const { child, ended } = spawnWatched(program, args, { pipes: ['pipe', 'pipe'], environment })
     const connection = new DevtoolsConnection(child.stdio[3] as Writable, child.stdio[4] as Readable)
     const strays = new StrayWindows(connection.browser)
     const started = connection.browser

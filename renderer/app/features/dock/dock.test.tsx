@@ -1,9 +1,10 @@
 import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } from '@tanstack/react-router'
-import { act, fireEvent, screen } from '@testing-library/react'
+import { act, fireEvent, render, screen } from '@testing-library/react'
 import { MotionGlobalConfig } from 'motion/react'
 import { createPortal } from 'react-dom'
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import type { Meeting } from '#packages/openapi-client/operations/index.ts'
+import { LiveRegion } from '#packages/ui/index.ts'
 import { answer } from '../../base/testing/fake-desktop-bridge.ts'
 import { fakeReplies, renderSignedIn } from '../../base/testing/signed-in-page.tsx'
 import { TopBarProvider } from '../../base/top-bar/top-bar-provider.tsx'
@@ -135,6 +136,13 @@ describe('the widget', () => {
     await pass(1000)
     await press('Stop')
     expect(recorder.main.stopRecording).toHaveBeenCalledOnce()
+  })
+
+  it('tells a screen reader that the recording has begun, whichever page is open', async () => {
+    render(<LiveRegion />)
+    await open('/events')
+    await after(() => recorder.record('Prices'))
+    expect(screen.queryByText('Recording live')).not.toBeNull()
   })
 
   it('shows on every page, with one Stop, that a recording which only lacks its connection is heard', async () => {

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { cn, KiroaLogoFull } from '#packages/ui/index.ts'
+import { AnnouncedText, cn, KiroaLogoFull } from '#packages/ui/index.ts'
 import { SetupBackdrop } from './setup-backdrop.tsx'
 
 interface OnboardingModalShellProps {
@@ -38,7 +38,7 @@ export function OnboardingModalShell({
           {/* In a low window the step itself needs the room. */}
           <KiroaLogoFull width={28} height={28} className="mb-4 [@media(max-height:600px)]:hidden" />
           <h1 id={titleId} className="text-x-large font-medium text-balance">
-            {title}
+            <AnnouncedText>{title}</AnnouncedText>
           </h1>
           <p className="text-table-cell text-secondary">{description}</p>
         </header>

@@ -1,12 +1,14 @@
 import { useRouterState } from '@tanstack/react-router'
 import { useEffect, useRef } from 'react'
-import { focusToRead } from '#packages/ui/index.ts'
+import { announce, focusToRead } from '#packages/ui/index.ts'
 import { parseMeetingIdFromPathname } from '../../features/meeting-records/meeting-route-id.ts'
 import { draftIdOfRoute } from '../../features/notes/drafts/draft-route.ts'
 
 const LOOK_EVERY_MS = 50
 /** By then a page shows its name. */
 const OPENING_MS = 5000
+/** By then the row has the focus, if it is there. */
+const ROW_MS = 500
 
 /**
  * The focus goes with the page that had it. Whoever changes the page gets it back at the new one's heading, which tells its name, and who
@@ -31,6 +33,8 @@ export function usePageFocus(): void {
       if (origin) origin.focus({ preventScroll: true })
       else if (heading && document.activeElement === document.body) {
         focusToRead(heading)
+        // A screen reader misses what comes together with a long note, so that only the row is waited for.
+        setTimeout(() => document.activeElement === heading && announce(nameOf(heading)), row ? ROW_MS : 0)
         // A Space that scrolls on must not press a row that comes late.
         addEventListener('keydown', stop, true)
       } else return
@@ -63,4 +67,9 @@ function useLastPress() {
     }
   }, [])
   return lastPress
+}
+
+/** The title of one's own note stands in a field. */
+function nameOf(heading: HTMLElement): string {
+  return heading.querySelector('input')?.value ?? heading.innerText
 }

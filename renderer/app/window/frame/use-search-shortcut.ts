@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 import { flushSync } from 'react-dom'
+import { shortcutKey } from '#packages/shortcut-key/shortcut-key.ts'
 import { isTextField, isUnseenField } from '#packages/ui/index.ts'
 
 const OPEN_QUESTION = '[role="alertdialog"][data-state="open"]'
@@ -14,7 +15,7 @@ interface SearchShortcut {
 /** Command+K or Ctrl+K, anywhere but where the user types or has a question to answer first. */
 export function useSearchShortcut({ isOpen, onOpenChange, closeSidebar }: SearchShortcut): void {
   const toggle = useEffectEvent((event: KeyboardEvent) => {
-    if (event.key.toLowerCase() !== 'k' || !(event.metaKey || event.ctrlKey)) return
+    if (!(event.metaKey || event.ctrlKey) || shortcutKey(event) !== 'K') return
     if (isTextField(event.target) && !isUnseenField(event.target)) return
     flushSync(closeSidebar)
     if (!isOpen && document.querySelector(OPEN_QUESTION)) return

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
+import { shortcutKey } from '#packages/shortcut-key/shortcut-key.ts'
 import { useSession } from '../../../base/session/session-provider.tsx'
 import { useAskKiroaPanelStore } from '../../chat-state/ask-kiroa-panel-store.ts'
 import { useChatInstanceStore } from '../../chat-state/chat-instance-store.ts'
@@ -74,7 +75,7 @@ function useChatKeys(mode: DockPresentationMode, scope: DockScope): void {
     const onKeyDown = (event: KeyboardEvent) => {
       // A note takes the same key to raise selected text, and an input method takes Escape to drop a word.
       if (event.defaultPrevented || event.isComposing) return
-      if (event.key === '.' && (event.metaKey || event.ctrlKey)) {
+      if ((event.metaKey || event.ctrlKey) && shortcutKey(event) === '.') {
         event.preventDefault()
         if (isDockChatExpanded(mode)) return close()
         openDockChat(scope, 'shortcut')

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react'
+import { shortcutKey } from '#packages/shortcut-key/shortcut-key.ts'
 
 /** Takes Command+F or Control+F over, unless it is meant for a dialog. */
 export function useFindShortcut(isEnabled: boolean, onFind: () => void): void {
@@ -15,7 +16,8 @@ export function useFindShortcut(isEnabled: boolean, onFind: () => void): void {
   }, [isEnabled])
 }
 
-function isFindShortcut({ key, metaKey, ctrlKey, shiftKey, altKey, defaultPrevented, isComposing, target }: KeyboardEvent): boolean {
-  if (!(metaKey || ctrlKey) || shiftKey || altKey || key.toLowerCase() !== 'f' || defaultPrevented || isComposing) return false
+function isFindShortcut(event: KeyboardEvent): boolean {
+  const { metaKey, ctrlKey, shiftKey, altKey, defaultPrevented, isComposing, target } = event
+  if (!(metaKey || ctrlKey) || shiftKey || altKey || shortcutKey(event) !== 'F' || defaultPrevented || isComposing) return false
   return !(target instanceof Element && target.closest('[role="dialog"], [role="alertdialog"]'))
 }

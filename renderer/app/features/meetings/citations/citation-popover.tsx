@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState, type ReactNode, type RefObject } from 'react'
 import { createPortal } from 'react-dom'
 import { translate } from '#packages/i18n/index.ts'
-import { cn, isTextField, PORTALLED_OVERLAY_LAYER_CLASS } from '#packages/ui/index.ts'
+import { announce, cn, isTextField, PORTALLED_OVERLAY_LAYER_CLASS } from '#packages/ui/index.ts'
 import type { CitationRefData } from './citation-map.ts'
 import { getPopoverPosition, type PlacementRule, type PopoverPosition } from './popover-position.ts'
 
@@ -76,6 +76,7 @@ export function CitationPopover({ citationNumber, isOpen = false, rule, renderSo
                 {translate('desktop:citations.source', 'Source {{number}}', { number: citationNumber })}
               </div>
               <section
+                ref={isOpen ? readOut : undefined}
                 tabIndex={0}
                 aria-label={translate('desktop:citations.sources', 'Citation {{number}} sources', { number: citationNumber })}
                 className="min-h-0 divide-y divide-(--border-default) overflow-y-auto px-3 wrap-anywhere outline-none select-text *:py-2.5"
@@ -88,6 +89,11 @@ export function CitationPopover({ citationNumber, isOpen = false, rule, renderSo
         )}
     </span>
   )
+}
+
+/** The keyboard stays with the reference, so that a screen reader would not come here by itself. */
+function readOut(sources: HTMLElement | null): void {
+  if (sources) announce(sources.innerText)
 }
 
 /** Follows the trigger while the popover is open. */

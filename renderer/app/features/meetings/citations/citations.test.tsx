@@ -2,6 +2,7 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { Citation } from '#packages/openapi-client/operations/index.ts'
+import { LiveRegion } from '#packages/ui/index.ts'
 import { PrepContent } from '../note-page/prep-content.tsx'
 import { toCitationMap, transformCitationToRefData, transformPreMeetingPrepCitation } from './citation-map.ts'
 import { getPopoverPosition } from './popover-position.ts'
@@ -34,6 +35,25 @@ it('shows every sentence behind a number of a summary while the pointer is on it
   expect(screen.getByRole('region').textContent).toBe('We sign.62:05Ann0:00Ben')
   await userEvent.unhover(screen.getByText('[2]'))
   expect(screen.queryByText('Source 2')).toBeNull()
+})
+
+it('has the sentences read out when a key opens them, and not under the pointer', async () => {
+  const said = { type: 'meeting_summary', citation_number: 2, source_text: [{ speaker: 'Ann', text: 'We sign.', start_timestamp: 0 }] }
+  const citations = toCitationMap(records(said), transformCitationToRefData).get(2)!
+  const reference = (isOpen: boolean) => (
+    <>
+      <LiveRegion />
+      <SummaryCitationPopover citationNumber={2} citations={citations} isOpen={isOpen}>
+        [2]
+      </SummaryCitationPopover>
+    </>
+  )
+  const { container, rerender } = render(reference(false))
+  const spoken = () => container.querySelector('[aria-live]')!.textContent
+  await userEvent.hover(screen.getByText('[2]'))
+  expect(spoken()).toBe('')
+  rerender(reference(true))
+  expect(spoken()).toContain('We sign.')
 })
 
 it.each([

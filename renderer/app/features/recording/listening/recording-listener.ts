@@ -1,5 +1,6 @@
 import { translate } from '#packages/i18n/index.ts'
 import { laneKeyOf } from '#packages/transcription-protocol/index.ts'
+import { announce } from '#packages/ui/index.ts'
 import type {
   RecordingErrorEvent,
   RecordingInterruption,
@@ -166,6 +167,7 @@ export class RecordingListener {
     if (meetingId && !isOver) {
       useActiveRecordingStore.getState().confirmStarting({ meetingId, title: meetingTitle, startedAt })
       useOwnRecordingsStore.getState().noteStart(this.#parts.userId, meetingId)
+      announce(translate('desktop:recording.live', 'Recording live'))
     }
     store().setRecordingStarted(windowId, startedAt, meetingId, recordingMode, meetingTitle)
     if (sessionId) store().setSessionSynced(sessionId)

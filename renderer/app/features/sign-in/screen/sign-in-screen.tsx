@@ -1,5 +1,5 @@
 import { useId } from 'react'
-import { KiroaLogo, Spinner } from '#packages/ui/index.ts'
+import { AnnouncedText, KiroaLogo, Spinner } from '#packages/ui/index.ts'
 import { FeatureCards } from './feature-cards.tsx'
 import { FooterMosaic } from './footer-mosaic.tsx'
 import { LINKS } from './links.ts'
@@ -29,7 +29,10 @@ export function SignInScreen({ isSigningIn, notice, onSignIn, onOpenExternal }: 
       <main aria-labelledby={titleId}>
         <KiroaLogo viewBox="22 24 202 48" width={117} height={28} />
         <h1 id={titleId}>
-          Every call captured. <em>Every next step ready.</em>
+          <AnnouncedText>Every call captured.</AnnouncedText>{' '}
+          <em>
+            <AnnouncedText>Every next step ready.</AnnouncedText>
+          </em>
         </h1>
         <p className="sign-in-promise">{onThisMachine('Kiroa records your conversations right from your Mac, with no bot in the call.')}</p>
         <FeatureCards />
