@@ -20,24 +20,22 @@ export const colleagueCarets = CollaborationCaret.extend({
   addProseMirrorPlugins() {
     const plugins = this.parent?.() ?? []
     const { props } = plugins.find(({ spec }) => spec.key === yCursorPluginKey)!
-    let isComposing = false
+    let writer: EditorView | undefined
 
     props.decorations = (state) => {
       const carets: DecorationSet = yCursorPluginKey.getState(state)!
       const { $from, $to } = state.selection
-      return isComposing ? carets.remove(carets.find($from.start(), $to.end())) : carets
+      return writer?.composing ? carets.remove(carets.find($from.start(), $to.end())) : carets
     }
     props.handleDOMEvents = {
       compositionstart(view) {
-        isComposing = true
+        writer = view
         standApart(view)
       },
       compositionend(view) {
         // The editor itself takes 20 ms to be done with the word. In some scripts the next one has begun by then.
         setTimeout(() => {
-          if (!isComposing || view.isDestroyed || view.composing) return
-          isComposing = false
-          view.updateState(view.state)
+          if (!view.isDestroyed && !view.composing) view.updateState(view.state)
         }, 30)
       }
     }
