@@ -95,20 +95,22 @@ describe('a note with two people in it', () => {
   })
 
   it.each([
-    ['words', 'Seats', 'Seats: 私!'],
-    ['caret', '', '私!']
-  ])('leaves a word whole that an input method composes while the other’s %s come into its line', async (change, before, after) => {
+    ['words', 'Seats', 'Seats: 私勝!'],
+    ['caret', '', '私勝!']
+  ])('leaves words whole that an input method composes while the other’s %s come into its line', async (change, before, after) => {
     const note = await open(before)
     const keyboard = await note.page.context().newCDPSession(note.page)
     await note.continueNote()
-    for (const text of ['わ', 'わt', 'わた', 'わたし', '私']) {
+    for (const text of ['わ', 'わt', 'わた', 'わたし', '私', 'か', 'かt', '勝']) {
+      // The next word begins at once.
+      if (text === 'か') await keyboard.send('Input.insertText', { text: '私' })
       await keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
       await note.nextFrame()
       if (text !== 'わた') continue
       if (change === 'words') await note.edit((ydoc) => firstText(ydoc).insert(before.length, ': '))
       else await note.page.evaluate(() => window.tryOut.showBensCaret('test'))
     }
-    await keyboard.send('Input.insertText', { text: '私' })
+    await keyboard.send('Input.insertText', { text: '勝' })
     await note.type('!')
     expect(await note.markdown()).toBe(after)
     if (change === 'caret') await note.ada.getByText('Anonymous').waitFor()
