@@ -94,6 +94,28 @@ describe('a note with two people in it', () => {
     expect(await note.markdown()).toMatch(/^one!\n\ntwo\n/)
   })
 
+  it.each([
+    ['words', 'Seats', 'Seats: 私勝!'],
+    ['caret', '', '私勝!']
+  ])('leaves words whole that an input method composes while the other’s %s come into its line', async (change, before, after) => {
+    const note = await open(before)
+    const keyboard = await note.page.context().newCDPSession(note.page)
+    await note.continueNote()
+    for (const text of ['わ', 'わt', 'わた', 'わたし', '私', 'か', 'かt', '勝']) {
+      // The next word begins at once.
+      if (text === 'か') await keyboard.send('Input.insertText', { text: '私' })
+      await keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+      await note.nextFrame()
+      if (text !== 'わた') continue
+      if (change === 'words') await note.edit((ydoc) => firstText(ydoc).insert(before.length, ': '))
+      else await note.page.evaluate(() => window.tryOut.showBensCaret('test'))
+    }
+    await keyboard.send('Input.insertText', { text: '勝' })
+    await note.type('!')
+    expect(await note.markdown()).toBe(after)
+    if (change === 'caret') await note.ada.getByText('Anonymous').waitFor()
+  })
+
   it('is not changed by being opened', async () => {
     const note = await open('', { note: 'other' })
     await note.write('# Plan\n\n| a |\n| - |\n| b |\n\nWords [1]')

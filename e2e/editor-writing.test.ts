@@ -167,6 +167,12 @@ describe('writing a note', () => {
     ])
     const ids = await note.ada.locator('p').evaluateAll((lines) => lines.map((line) => line.dataset.id))
     expect(new Set(ids.slice(0, 3).filter(Boolean)).size).toBe(3)
+
+    await note.write('[link](https://a.example/)')
+    await note.continueNote()
+    await note.type('{ArrowLeft}')
+    await compose('わ', 'わた', '私')
+    expect(await note.markdown()).toBe('[lin私k](https://a.example/)')
   })
 
   it('follows a link to a place in the note, and no link out of it', async () => {

@@ -1,5 +1,4 @@
 import type { Extensions } from '@tiptap/core'
-import { CollaborationCaret } from '@tiptap/extension-collaboration-caret'
 import { Placeholder, Selection } from '@tiptap/extensions'
 import type { Doc } from 'yjs'
 import { translate } from '#packages/i18n/index.ts'
@@ -11,6 +10,7 @@ import { imageUploadWithView } from '../upload/image-upload-with-view.ts'
 import { clickBetweenBlocks } from './click-between-blocks.ts'
 import type { CollabUser } from './collaboration/collab-user.tsx'
 import type { CollaborationProvider } from './collaboration/collaboration-provider.ts'
+import { colleagueCarets } from './collaboration/colleague-carets.ts'
 import { noteBinding } from './collaboration/note-binding.ts'
 import { copiedText } from './copied-text.ts'
 import { disableRtlShortcut } from './disable-rtl-shortcut.ts'
@@ -60,7 +60,7 @@ export function noteExtensions({
   return [
     ...noteSchemaExtensions.map((stored) => withMarkingSigns(shownBy.get(stored.name) ?? stored)),
     noteBinding(ydoc),
-    CollaborationCaret.configure({ provider, user: { id, name, color } }),
+    colleagueCarets.configure({ provider, user: { id, name, color } }),
     Placeholder.configure({
       placeholder: placeholder || translate('pkg-editor:noteCanvasEditor.placeholder', "Write, or type '/' for commands…")
     }),

@@ -16,7 +16,7 @@ export function MeetingNotification({ data: { id, title, body, metadata = {} } }
   return (
     <div className="flex min-h-11 items-center gap-2.5">
       <div className="min-w-0 flex-1">
-        <p className="truncate font-medium">{title}</p>
+        <p className="own-direction truncate text-left font-medium">{title}</p>
         <p className="flex items-center gap-1.5 text-x-small text-secondary">
           <Icon provider={conferencingProvider} className="size-4" />
           <span className="truncate">{body}</span>

@@ -60,7 +60,7 @@ function Turn({ turn: { speaker, at, finalText, interimText } }: { turn: Transcr
         <span className="font-medium">{speaker}</span>
         {time && <span className="text-placeholder"> · {time}</span>}
       </p>
-      <p className="wrap-break-word">
+      <p className="own-direction wrap-break-word">
         {finalText}
         {finalText && interimText && ' '}
         {interimText && <i className="text-placeholder">{interimText}</i>}

@@ -14,7 +14,7 @@ export function RecordingPreviewHeader({ title, startedAt }: { title: string; st
       >
         {elapsed}
       </span>
-      <span className="truncate text-secondary">{title}</span>
+      <span className="own-direction truncate text-secondary">{title}</span>
     </header>
   )
 }

@@ -31,7 +31,7 @@ export function RecentMeetingRow({ meeting: { id, title, source }, active, onRem
             )}
           >
             {createElement(getMeetingSourceIcon(source), { 'aria-hidden': true })}
-            <span className="truncate">{title}</span>
+            <span className="own-direction truncate">{title}</span>
           </Link>
         </TooltipTrigger>
         <TooltipContent side="right">{title}</TooltipContent>

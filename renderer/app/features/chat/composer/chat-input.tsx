@@ -105,7 +105,7 @@ export const ChatInput = memo(function ChatInput({
         data-expanded={isExpanded}
         onChange={({ target }) => writeWords(name, target.value)}
         onKeyDown={sendOnEnter}
-        className="my-1 field-sizing-content max-h-[50vh] min-h-5 resize-none rounded-none p-0 text-small placeholder-shown:max-h-5 placeholder-shown:overflow-hidden data-[expanded=true]:col-span-2"
+        className="own-direction my-1 field-sizing-content max-h-[50vh] min-h-5 resize-none rounded-none p-0 text-small placeholder-shown:max-h-5 placeholder-shown:overflow-hidden data-[expanded=true]:col-span-2"
       />
       <div className="col-start-2 flex">
         {shortcut && isEmpty && !isStreaming ? (

@@ -34,7 +34,7 @@ function MeetingPill({ title, isLoading, onAttachedChange }: ComposerMeetingCont
           {isLoading ? (
             <Skeleton role="status" aria-label="Loading meeting context" className="h-3 w-24" />
           ) : (
-            <span className="max-w-55 truncate">{title}</span>
+            <span className="own-direction max-w-55 truncate">{title}</span>
           )}
           {onAttachedChange && (
             <IconButton

@@ -55,7 +55,7 @@ export const ChatHistoryRow = memo(function ChatHistoryRow({ chatId, title, date
       <button
         type="button"
         aria-label={`Open chat: ${shownTitle}`}
-        className="h-full min-w-0 flex-1 truncate text-left outline-none"
+        className="own-direction h-full min-w-0 flex-1 truncate text-left outline-none"
         onClick={() => onSelect(chatId, title)}
       >
         {shownTitle}

@@ -31,7 +31,7 @@ function ClampedBubble({ content }: { content: string }) {
       <p
         ref={text}
         style={{ maxHeight: isExpanded ? undefined : `${USER_MESSAGE_MAX_LINES}lh` }}
-        className="overflow-hidden wrap-anywhere whitespace-pre-wrap select-text"
+        className="own-direction overflow-hidden wrap-anywhere whitespace-pre-wrap select-text"
       >
         {content}
       </p>

@@ -34,7 +34,7 @@ export function ActiveRecordingIsland({ title, status, onOpen, onStop, isStoppin
       >
         <RecordingMark state="live" />
         <span className="font-medium">{status === 'starting' ? 'Starting' : 'Recording'}</span>
-        <span className="truncate text-secondary max-[720px]:hidden">{title}</span>
+        <span className="own-direction truncate text-secondary max-[720px]:hidden">{title}</span>
       </button>
       <button
         type="button"

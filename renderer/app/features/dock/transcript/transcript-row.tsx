@@ -52,7 +52,7 @@ export const TranscriptRow = memo(function TranscriptRow({
           aria-expanded={isSelected}
           onClick={() => onSelect(isSelected ? null : rowKey)}
           className={cn(
-            'peer max-w-[85%] min-w-0 rounded-xl border px-3 py-1.5 text-left text-x-small/[1.125rem] wrap-break-word whitespace-pre-wrap select-text',
+            'peer own-direction max-w-[85%] min-w-0 rounded-xl border px-3 py-1.5 text-start text-x-small/[1.125rem] wrap-break-word whitespace-pre-wrap select-text',
             'ring-(--border-focus) outline-none focus-visible:border-focus disabled:cursor-text',
             isSelf ? 'border-transparent bg-tertiary' : 'bg-primary',
             !isFinal && 'text-secondary italic',

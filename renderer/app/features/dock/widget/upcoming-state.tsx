@@ -62,7 +62,7 @@ function UpcomingWidgetPanel({ title, startsLabel, metaLabel, onMinimize }: Upco
   return (
     <div>
       <div className="flex min-h-11 items-center gap-2 border-b border-light pr-3 pl-4">
-        <p className="min-w-0 flex-1 truncate text-sm font-medium">{title}</p>
+        <p className="own-direction min-w-0 flex-1 truncate text-left text-sm font-medium">{title}</p>
         <PanelButton icon={Minus} label="Minimize recording widget" onClick={onMinimize} />
       </div>
       <div className="space-y-0.5 px-4 py-3">

@@ -46,7 +46,7 @@ export function PastRow({ id, picture, title, details, time, isFaded = false, ma
       <div className="pointer-events-none flex min-w-0 flex-1 items-center gap-3">
         {picture}
         <div className="min-w-0 flex-1">
-          <p id={`${rowId}-title`} className="truncate font-medium">
+          <p id={`${rowId}-title`} className="own-direction truncate text-left font-medium">
             {title}
           </p>
           <p id={`${rowId}-attendees`} className="truncate text-caption text-secondary">

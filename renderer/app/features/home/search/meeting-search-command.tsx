@@ -136,7 +136,7 @@ function MeetingItem({ meeting, onSelect }: { meeting: Meeting; onSelect(): void
         <FileText aria-hidden />
       </span>
       <span className="flex min-w-0 flex-col">
-        <span className="truncate">{title}</span>
+        <span className="own-direction truncate text-left">{title}</span>
         <span className="text-caption text-secondary">
           {start.isValid() ? start.format('MMM D, h:mm A') : translate('desktop:meetingSearch.recorded', 'Recorded meeting')}
         </span>

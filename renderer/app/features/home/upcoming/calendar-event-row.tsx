@@ -32,7 +32,7 @@ export function CalendarEventRow(props: CalendarEventRowProps) {
       >
         <AccentBar className={isHappeningNow ? 'bg-(--text-error)' : 'bg-(--text-link)/60'} />
         <span className="flex min-w-0 flex-col">
-          <span className="truncate font-medium">{title}</span>
+          <span className="own-direction truncate font-medium">{title}</span>
           <span aria-label={isHappeningNow ? nowLabel : undefined} className="flex items-center gap-1.5 text-caption text-secondary">
             {isHappeningNow && (
               <>

@@ -43,7 +43,7 @@ export function PastMeetingRow({ meeting, needsAction = false, className, onClic
         <MeetingThumbnail meeting={meeting} />
         <span className="flex min-w-0 flex-col items-start">
           <span className="flex max-w-full items-center gap-2">
-            <span className="truncate font-medium">{titleOrFallback(title || null)}</span>
+            <span className="own-direction truncate font-medium">{titleOrFallback(title || null)}</span>
             {is_no_show && <Badge variant="destructive">{translate('desktop:home.noShow', 'No show')}</Badge>}
             {isLive && (
               <ConditionalTooltip show message={translate('desktop:home.liveHint', 'Meeting might be happening right now')}>

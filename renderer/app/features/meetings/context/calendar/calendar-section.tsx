@@ -49,7 +49,7 @@ function EventDetails({
     <>
       {calendarEvent && (
         <div className="px-2 pb-1">
-          <p className="text-small font-medium wrap-anywhere">{calendarEvent.title}</p>
+          <p className="own-direction text-left text-small font-medium wrap-anywhere">{calendarEvent.title}</p>
           <p className="text-table-cell text-secondary">{meetingSchedule}</p>
         </div>
       )}

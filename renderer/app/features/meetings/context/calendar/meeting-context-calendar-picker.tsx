@@ -117,7 +117,7 @@ function LinkedEvent({ meetingId, event, onUnlinked }: { meetingId: string; even
 function EventLines({ event, disabledReason }: { event: CalendarEvent; disabledReason?: string }) {
   return (
     <div className="min-w-0 flex-1">
-      <p className="truncate font-medium">{event.title}</p>
+      <p className="own-direction truncate text-left font-medium">{event.title}</p>
       <p className="flex items-center gap-2 text-caption text-secondary">
         {event.ends_at && formatEventTime(event.starts_at, event.ends_at, event.is_all_day_event)}
         {disabledReason && (
