@@ -3,7 +3,7 @@ import { cn } from '#packages/ui/index.ts'
 import { TopBarRight } from '../../../base/top-bar/top-bar-slots.tsx'
 
 /** The look of a meeting's title, whether it can be edited or not. */
-export const MEETING_TITLE_CLASS_NAME = 'own-direction text-2xl leading-8 font-medium tracking-tight'
+export const MEETING_TITLE_CLASS_NAME = 'text-2xl leading-8 font-medium tracking-tight own-direction'
 
 const COLUMN = 'mx-auto w-full max-w-3xl px-8'
 
