@@ -4,7 +4,6 @@ import { startBackend } from '../backend/start-backend.ts'
 import { closeWindow, windowTitles } from './support/desktop.ts'
 import { addressesOf } from './support/environment-of.ts'
 import { floatingBounds, NUB, pointAt, pointOnceAt } from './support/floating-windows.ts'
-import { recordSoundOnly } from './support/record-sound-only.ts'
 import { eventually, RunningApp } from './support/running-app.ts'
 import { signedInHome } from './support/signed-in-home.ts'
 import { pointer, sound } from './support/wayland-display.ts'
@@ -39,8 +38,11 @@ it("opens its window, and lets a call's notice go in its time after the pointer 
 
 it('closes the live transcript beside the nub once the pointer has left it', async () => {
   await page.getByRole('button', { name: 'New note' }).first().click()
-  await recordSoundOnly(page)
-  closeWindow('Kiroa Desktop')
+  // The main window is still closed, so this is asked beside the nub.
+  const picker = await app.smallPage('recording-nub-source-picker')
+  await expect.poll(() => floatingBounds('Choose what to record')).toBeDefined()
+  await picker.getByRole('button', { name: 'Close' }).click()
+  await expect.poll(() => floatingBounds('Choose what to record')).toBeUndefined()
   const nub = await app.smallPage('recording-nub')
   const pointAtNub = () => pointAt(NUB, nub.getByRole('img', { name: 'Recording live' }), move)
   await pointAtNub()
