@@ -66,6 +66,8 @@ function clientSettings(host: string): Partial<PostHogConfig> {
     disable_external_dependency_loading: true,
     // The browser is steered by the main process, which the client takes for the sign of a robot.
     opt_out_useragent_filter: true,
+    // It lets 100 events through and 10 more each second. The page hands it those of ten seconds at once.
+    rate_limiting: { events_burst_limit: 200 },
     mask_all_text: true,
     mask_all_element_attributes: true,
     before_send(capture) {
