@@ -1,10 +1,10 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import dayjs from 'dayjs'
-import { Fragment, Suspense, useEffect, useLayoutEffect, useRef, useState, type ReactNode, type RefObject } from 'react'
+import { Fragment, Suspense, useEffect, useLayoutEffect, useMemo, useRef, useState, type ReactNode, type RefObject } from 'react'
 import { translate } from '#packages/i18n/index.ts'
 import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
 import { useEntryInUse } from '../../../base/lists/use-entry-in-use.ts'
-import type { MeetingDay } from '../../meeting-records/group-meetings-by-date.ts'
+import { groupMeetingsByDate } from '../../meeting-records/group-meetings-by-date.ts'
 import { PastRowGroup } from './past-row.tsx'
 
 const HEADING_HEIGHT_PX = 20
@@ -14,7 +14,7 @@ const GAP_PX = 16
 const DAYS_BEYOND_VIEW = 10
 
 interface PastDaysProps {
-  days: MeetingDay[]
+  meetings: MeetingEntry[]
   onDrawn(meetings: MeetingEntry[]): void
   children(meeting: MeetingEntry): ReactNode
 }
@@ -23,7 +23,8 @@ interface PastDaysProps {
  * Meetings under their days. Of a whole year it draws the days in and near view, between gaps as high as the others. All of it is in the
  * page's flow and nothing around the rows has a size of its own: so the browser keeps them in place when the list grows above them.
  */
-export function PastDays({ days, onDrawn, children: drawRow }: PastDaysProps) {
+export function PastDays({ meetings, onDrawn, children: drawRow }: PastDaysProps) {
+  const days = useMemo(() => groupMeetingsByDate(meetings), [meetings])
   const list = useRef<HTMLDivElement>(null)
   const distanceFromTop = useDistanceFromTop(list)
   const { setKeyInUse, rangeExtractor } = useEntryInUse(days.map(([day]) => day))
@@ -49,13 +50,13 @@ export function PastDays({ days, onDrawn, children: drawRow }: PastDaysProps) {
   return (
     <div ref={list} className="relative">
       {drawn.map(({ key, index, start }, place) => {
-        const [day, meetings] = days[index]!
+        const [day, ofDay] = days[index]!
         return (
           <Fragment key={key}>
             <Gap height={start - (drawn[place - 1]?.end ?? distanceFromTop)} />
             <div onFocus={() => setKeyInUse(day)}>
               <PastRowGroup heading={formatDateHeader(day)}>
-                <Suspense>{meetings.map(drawRow)}</Suspense>
+                <Suspense>{ofDay.map(drawRow)}</Suspense>
               </PastRowGroup>
             </div>
           </Fragment>

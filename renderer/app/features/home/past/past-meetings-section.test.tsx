@@ -1,6 +1,6 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { answer } from '../../../base/testing/fake-desktop-bridge.ts'
 import { fakeReplies, renderSignedIn } from '../../../base/testing/signed-in-page.tsx'
 import { useOwnRecordingsStore } from '../../recording/state/own-recordings-store.ts'
@@ -120,4 +120,16 @@ it('has each meeting where and when it really began, and one that began after mi
   await waitFor(() => expect(titles()).toEqual(['On time', 'A day early', 'Not recorded here', 'After midnight']))
   expect(screen.getAllByText(/^\d+:00 [AP]M$/).map(({ textContent }) => textContent)).toEqual(['3:00 PM', '2:00 PM', '1:00 PM', '1:00 AM'])
   expect(screen.getAllByRole('heading', { level: 3 }).map(({ textContent }) => textContent)).toEqual(['Jan 5, 2020', 'Jan 4, 2020'])
+})
+
+it('follows the computer to another time zone', async () => {
+  onTestFinished(() => void vi.useRealTimers().unstubAllEnvs())
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  show({ _list_grouped: () => page(1, false, { data: { id: 'Call', title: 'Call', starts_at: '2020-01-05T20:00:00Z' } }) })
+  const seen = () => [screen.getByRole('heading', { level: 3 }).textContent, screen.getByText(/[AP]M$/).textContent]
+  await waitFor(() => expect(seen()).toEqual(['Jan 5, 2020', '9:00 PM']))
+  vi.stubEnv('TZ', 'Asia/Tokyo')
+  act(() => void vi.advanceTimersByTime(30_000))
+  expect(seen()).toEqual(['Jan 6, 2020', '5:00 AM'])
 })

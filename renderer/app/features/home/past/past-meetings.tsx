@@ -6,9 +6,9 @@ import type { MeetingEntry } from '#packages/openapi-client/operations/index.ts'
 import { cn, OfflineErrorState } from '#packages/ui/index.ts'
 import { detach } from '../../../base/error-reporting/detach.ts'
 import { isNetworkError } from '../../../base/session/is-network-error.ts'
+import { useRelativeTime } from '../../../base/time/use-relative-time.ts'
 import { conversationSortFieldsToApi, DEFAULT_CONVERSATION_SORT } from '../../filters/meeting-fields/field-ids.ts'
 import type { RegularFilterValue } from '../../filters/model/regular-filter.ts'
-import { groupMeetingsByDate } from '../../meeting-records/group-meetings-by-date.ts'
 import { refreshMeetingLists } from '../../meeting-records/meeting-caches.ts'
 import { meetingsOfPages, useInfinitePastMeetings, type PastMeetingListOptions } from '../../meeting-records/use-infinite-meetings.ts'
 import { MeetingsListSkeleton } from '../lists/meetings-list-skeleton.tsx'
@@ -80,7 +80,9 @@ function MeetingList({
   const { pages, isFetching, isFetchingNextPage, refetch } = query
   const { isLoading, error } = useLoadState(query)
   const meetings = useMemo(() => mergeMeetings(meetingsOfPages(pages), additionalMeetings), [pages, additionalMeetings])
-  const days = useMemo(() => groupMeetingsByDate(meetings), [meetings])
+  // Looks again whether the computer has come to another time zone.
+  useRelativeTime()
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
   useHomeSectionVisibleMark('home_past', { mountedAt: stableRenderMarkStartedAt, isLoading, itemCount: meetings.length })
 
   const loadMore = () => detach(query.fetchNextPage(), 'load more meetings')
@@ -102,7 +104,7 @@ function MeetingList({
       ) : meetings.length === 0 ? (
         <NoMeetings error={error} isRetrying={isFetching} onRetry={refetch} onClearFilters={onClearFilters} />
       ) : (
-        <PastDays days={days} onDrawn={query.setInSight}>
+        <PastDays key={timeZone} meetings={meetings} onDrawn={query.setInSight}>
           {(meeting) => (
             <Row
               key={meeting.data.id}
