@@ -1,3 +1,4 @@
+import type { Editor } from '@tiptap/react'
 import { expect, it } from 'vitest'
 import { Awareness } from 'y-protocols/awareness'
 import { Doc } from 'yjs'
@@ -10,12 +11,15 @@ function note(html = '') {
   return testEditor(html, noteExtensions({ ydoc, provider, user: { id: 'a', name: 'Ada', color: '#85C1E9', avatar: '' } }))
 }
 
+const linked = (content: string, address = 'https://video.test/42') => `<a href="${address}">${content}</a>`
+const linksOf = (editor: Editor) => editor.getHTML().replaceAll(/ (data-id|target|rel)="[^"]*"/g, '')
+
 function pasted(text: string, before = '', typedNext = '', editor = note(before)): string {
   const clipboardData = new DataTransfer()
   clipboardData.setData('text/plain', text)
   editor.view.pasteText(text, new ClipboardEvent('paste', { clipboardData }))
   typeInto(editor, typedNext)
-  return editor.getHTML().replaceAll(/ (data-id|target|rel)="[^"]*"/g, '')
+  return linksOf(editor)
 }
 
 it.each(['J. Smith', 'M. Dupont', '15. March', '1. FC Köln', 'J. Smith\nK. Jones', '3. one\n4. two', '1. one\n3. three'])(
@@ -67,6 +71,29 @@ it('makes a link of its own of an address that is pasted behind another link to 
   expect(pasted('acme.com', `<p>See ${offer}||</p>`)).toBe(`<p>See ${offer}<a href="http://acme.com">acme.com</a></p>`)
 })
 
+const offer = (words: string) => linked(words, 'https://www.acme.com/offer')
+
+it.each([
+  ...['acme.com', 'the offer on acme.com today'].map((words) => [offer(words), `See ${offer(words)}`]),
+  [offer('acme.com/offer…'), `See ${offer('acme.com/offer')}…`],
+  [linked('acme.com', '#'), `See ${linked('acme.com', 'http://acme.com')}`],
+  ['the offer on acme.com', `See the offer on ${linked('acme.com', 'http://acme.com')}`]
+])('keeps where a link from a page leads: %s', (html, result) => {
+  const editor = note('<p>See ||</p>')
+  editor.view.pasteHTML(html)
+  expect(linksOf(editor)).toBe(`<p>${result}</p>`)
+})
+
+it('gives selected words the address of a link from a page, not its shortened words', () => {
+  const editor = note('<p>See |our offer|</p>')
+  editor.view.pasteHTML(offer('https://www.acme.com/of…'))
+  expect(linksOf(editor)).toBe(`<p>See ${offer('our offer')}</p>`)
+})
+
+it('makes a link of its own of an address that is pasted into the words of another', () => {
+  expect(pasted('b.de', `<p>${offer('our ||offer')}</p>`)).toBe(`<p>${offer('our ')}${linked('b.de', 'http://b.de')}${offer('offer')}</p>`)
+})
+
 it('leaves numbered lines in a code block', () => {
   expect(pasted('1. one\n2. two', '<pre><code>ls ||</code></pre>')).toContain('<code>ls 1. one\n2. two</code>')
 })
@@ -91,7 +118,6 @@ it('pastes words in the colours of the note, unless they bring some of a note’
 })
 
 const picture = (alt: string, attributes = '') => `<img src="https://example.com/plan" alt="${alt}" ${attributes}>`
-const linked = (content: string, address = 'https://video.test/42') => `<a href="${address}">${content}</a>`
 
 it.each([
   [linked(picture('Watch')), `[picture]<p>${linked('Watch')}</p>`],
@@ -127,8 +153,7 @@ it.each([
 ])('keeps what a pasted picture leads to, and no hidden one: %s', (html, result) => {
   const editor = note()
   editor.view.pasteHTML(html)
-  const seen = editor.getHTML().replaceAll(/ (data-id|target|rel)="[^"]*"/g, '')
-  expect(seen.replaceAll(/<img[^>]*>/g, '[picture]')).toBe(result)
+  expect(linksOf(editor).replaceAll(/<img[^>]*>/g, '[picture]')).toBe(result)
 })
 
 it('keeps a picture whose link has only its host as words, also when it is pasted over others', () => {

@@ -1,11 +1,17 @@
 import { PasteRule } from '@tiptap/core'
 import { Link } from '@tiptap/extension-link'
-import { Fragment, Slice } from '@tiptap/pm/model'
+import { Fragment, Slice, type Mark, type MarkType } from '@tiptap/pm/model'
 import { Plugin, Selection } from '@tiptap/pm/state'
 import { find, test as isAddress } from 'linkifyjs'
 
 /** Endings of files that are countries or the like as well. */
 const FILE_NAME = /^[^/:@]+\.(md|zip|mov|py|sh)$/i
+
+/** The link of pasted words, unless it is one to "#", which leads nowhere. */
+function leadingLink(type: MarkType, marks: readonly Mark[]): Mark | undefined {
+  const link = type.isInSet(marks)
+  return link && /[^#]$/.test(link.attrs.href) ? link : undefined
+}
 
 /** The standard link. Others may have stored a class with one; drawn, it could lay the link over the whole window. */
 export const link = Link.extend({
@@ -23,10 +29,8 @@ export const link = Link.extend({
         new PasteRule({
           find,
           handler(found) {
-            // Words that look like an address become a link to just that. One that is named by its host keeps the whole.
-            const { text, marks } = found.state.doc.nodeAt(found.range.from)!
-            const { href } = type.isInSet(marks)?.attrs ?? {}
-            return URL.canParse(href) && new URL(href).host === text ? undefined : handler(found)
+            const { marks } = found.state.doc.nodeAt(found.range.from)!
+            return leadingLink(type, marks) ? undefined : handler(found)
           }
         })
     )
@@ -45,26 +49,29 @@ export const link = Link.extend({
             .textBetween(0, content.size, '\n', ({ type }) => (type.name === 'image' ? '\uFFFC' : '\n'))
             .replaceAll(/^\n+|\n+$/g, '')
           if (selection.empty || !isAddress(pasted) || !options.shouldAutoLink(pasted)) return false
-          const { href } = find(pasted)[0]!
+          let link = type.create({ href: find(pasted)[0]!.href })
+          // From a page it can bring its own.
+          content.descendants(({ marks }) => void (link = leadingLink(type, marks) ?? link))
           const selected = doc.textBetween(selection.from, selection.to, '\n')
           const isTitle = /^.+$/.test(selected) && !isAddress(selected)
           if (isTitle && /^https?:/i.test(pasted)) {
             // What is typed next stands behind them, as after any paste. A whole block can be selected, and its words end before it does.
             const { head } = Selection.near(doc.resolve(selection.to), -1)
             const goOnBehind = () => editor.chain().setTextSelection(head).unsetMark(type).run()
-            return editor.commands.setLink({ href }) && goOnBehind()
+            return editor.commands.setLink({ href: link.attrs.href }) && goOnBehind()
           }
-          let link = type.create({ href })
-          // From a page it can bring its own.
-          content.descendants(({ marks }) => void (link = type.isInSet(marks) ?? link))
           const address = type.schema.text(pasted, link.addToSet(selection.$from.marks()))
           dispatch(tr.replaceSelectionWith(address, false).setMeta('paste', true).setMeta('preventAutolink', true).scrollIntoView())
           return true
         },
-        /** Keeps words that are pasted at the start of a line out of the link that stood there. Left alone, they would take it over. */
+        /**
+         * Keeps addresses, and words that are pasted at the start of a line, out of the link that stood there. Left alone, they would take
+         * it over.
+         */
         clipboardTextParser(text, $from) {
           const marks = type.removeFromSet($from.marks())
-          if ($from.parentOffset > 0 || marks.length === $from.marks().length) return null!
+          const standsApart = $from.parentOffset === 0 || find(text).some(({ value }) => options.shouldAutoLink(value))
+          if (!standsApart || marks.length === $from.marks().length) return null!
           const { paragraph } = type.schema.nodes
           const lines = text.split(/[\r\n]+/).map((line) => paragraph!.create(null, line ? type.schema.text(line, marks) : null))
           return new Slice(Fragment.from(lines), 0, 0)
