@@ -156,6 +156,29 @@ it.each([
   expect(linksOf(editor).replaceAll(/<img[^>]*>/g, '[picture]')).toBe(result)
 })
 
+const styled = (display: string, ...parts: string[]) => parts.map((part) => `<span style="display: ${display};">${part}</span>`).join('')
+
+it.each([
+  [styled('block', '41,410', '70%'), '<p>41,410</p><p>70%</p>'],
+  [`<p>One.${styled('block', '')}Two.${styled('block', 'Three.')}</p>`, '<p>One.</p><p>Two.</p><p>Three.</p>'],
+  [styled('flex', '<b>$18,230</b><i></i>Sales', '<b>70%</b>Won'), '<p><strong>$18,230</strong> Sales</p><p><strong>70%</strong> Won</p>'],
+  [styled('flex; flex-direction: column', '<b>70%</b>Won'), '<p><strong>70%</strong></p><p>Won</p>'],
+  [`<nav style="display: grid;">${styled('block', 'Deals', 'Team')}<div>Help</div></nav>`, '<p>Deals Team</p><p>Help</p>'],
+  [`<pre>${styled('block', 'ls\n', 'cd')}</pre>`, '<pre><code>ls\ncd</code></pre><p></p>'],
+  [`<h5>Plan</h5>${linked('One')} ${linked('Two')}`, `<h5>Plan</h5><p>${linked('One')} ${linked('Two')}</p>`]
+])('keeps words apart that stood in lines or columns of a page: %s', (html, result) => {
+  const editor = note()
+  editor.view.pasteHTML(html)
+  expect(linksOf(editor)).toBe(result)
+})
+
+it('makes a table of rows that are pasted without theirs', () => {
+  const editor = note()
+  editor.view.pasteHTML('<meta charset="utf-8"><tr><td>41,410</td><td>70%</td></tr>')
+  expect(editor.getText().split(/\s+/)).toEqual(['', '41,410', '70%', ''])
+  expect(editor.getHTML()).toContain('<table')
+})
+
 it('keeps a picture whose link has only its host as words, also when it is pasted over others', () => {
   const editor = note('<p>|the offer|</p>')
   editor.view.pasteHTML(linked(picture('')))

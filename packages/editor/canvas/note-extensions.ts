@@ -21,6 +21,7 @@ import type { PictureRules } from './nodes/image-source.ts'
 import { blockMathWithView, inlineMathWithView } from './nodes/math-view.ts'
 import { imageWithView } from './nodes/resizable-image-view.tsx'
 import { pastedColors } from './pasted-colors.ts'
+import { pastedLayout } from './pasted-layout.ts'
 import { pastedPictures } from './pasted-pictures.ts'
 import { stayInBounds } from './stay-in-bounds.ts'
 import { pastedCode, underscoredWords, withMarkingSigns } from './typing/marking-signs.ts'
@@ -76,6 +77,7 @@ export function noteExtensions({
     uiState,
     stayInBounds,
     pastedPictures(pictures),
+    pastedLayout,
     pastedColors,
     copiedText,
     disableRtlShortcut,

@@ -48,8 +48,7 @@ export const pastedPictures = (rules: PictureRules) =>
                 tellOfPictures()
               }
             }
-            // Outside of any block, the editor drops the blanks between the links behind a picture.
-            return body.querySelector('img') ? `<div>${body.innerHTML}</div>` : body.innerHTML
+            return body.innerHTML
           },
           handlePaste(_, { clipboardData }, { size }) {
             const isPicture = size === 0 && [...(clipboardData?.files ?? [])].some(({ type }) => type.startsWith('image/'))
