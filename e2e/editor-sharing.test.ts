@@ -116,6 +116,21 @@ describe('a note with two people in it', () => {
     if (change === 'caret') await note.ada.getByText('Anonymous').waitFor()
   })
 
+  it('keeps a bold word that an input method takes out to write its final form, beside the other’s caret', async () => {
+    const note = await open('Price: ')
+    const keyboard = await note.page.context().newCDPSession(note.page)
+    const compose = (text: string) =>
+      keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+    await note.page.evaluate(() => window.tryOut.showBensCaret('test'))
+    await note.continueNote()
+    await note.type('{Control+b}')
+    await compose('한')
+    // The browser gets both at once.
+    await Promise.all([compose(''), keyboard.send('Input.insertText', { text: '한' })])
+    expect(await note.markdown()).toBe('Price: **한**')
+    await note.ada.getByText('Anonymous').waitFor()
+  })
+
   it('is not changed by being opened', async () => {
     const note = await open('', { note: 'other' })
     await note.write('# Plan\n\n| a |\n| - |\n| b |\n\nWords [1]')

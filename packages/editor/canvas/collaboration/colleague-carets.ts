@@ -18,30 +18,27 @@ function standApart(view: EditorView): void {
 /** The carets of colleagues. Those in the line where a word is being composed wait until it is done, since they would break it off, too. */
 export const colleagueCarets = CollaborationCaret.extend({
   addProseMirrorPlugins() {
+    const { editor } = this
     const plugins = this.parent?.() ?? []
     const { props } = plugins.find(({ spec }) => spec.key === yCursorPluginKey)!
-    let writer: EditorView | undefined
-    let wordEnd: ReturnType<typeof setTimeout> | undefined
+    let pause: ReturnType<typeof setTimeout> | undefined
+
+    // The editor says too early that nobody composes: where an input method takes out the first word of a format to write its final form, and
+    // between two words, which some scripts begin at once. So the carets wait longer than the 20 ms in which it is itself done with a word.
+    const stayAway = (view: EditorView) => {
+      clearTimeout(pause)
+      pause = setTimeout(() => {
+        pause = undefined
+        if (!view.isDestroyed && !view.composing) view.updateState(view.state)
+      }, 30)
+    }
 
     props.decorations = (state) => {
       const carets: DecorationSet = yCursorPluginKey.getState(state)!
       const { $from, $to } = state.selection
-      return writer?.composing || wordEnd ? carets.remove(carets.find($from.start(), $to.end())) : carets
+      return editor.view.composing || pause ? carets.remove(carets.find($from.start(), $to.end())) : carets
     }
-    props.handleDOMEvents = {
-      compositionstart(view) {
-        writer = view
-        standApart(view)
-      },
-      compositionend(view) {
-        // The editor itself takes 20 ms to be done with the word. In some scripts the next one has begun by then, so the carets stay away.
-        clearTimeout(wordEnd)
-        wordEnd = setTimeout(() => {
-          wordEnd = undefined
-          if (!view.isDestroyed && !view.composing) view.updateState(view.state)
-        }, 30)
-      }
-    }
+    props.handleDOMEvents = { compositionstart: standApart, compositionupdate: stayAway, compositionend: stayAway }
     return plugins
   }
 })
