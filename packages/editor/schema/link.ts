@@ -10,7 +10,7 @@ const FILE_NAME = /^[^/:@]+\.(md|zip|mov|py|sh)$/i
 /** The link of pasted words, unless it is one to "#", which leads nowhere. */
 function leadingLink(type: MarkType, marks: readonly Mark[]): Mark | undefined {
   const link = type.isInSet(marks)
-  return link && /[^#]$/.test(link.attrs.href) ? link : undefined
+  return link && /^\w+:.*[^#]$/.test(link.attrs.href) ? link : undefined
 }
 
 /** The standard link. Others may have stored a class with one; drawn, it could lay the link over the whole window. */
@@ -70,8 +70,8 @@ export const link = Link.extend({
          */
         clipboardTextParser(text, $from) {
           const marks = type.removeFromSet($from.marks())
-          const standsApart = $from.parentOffset === 0 || find(text).some(({ value }) => options.shouldAutoLink(value))
-          if (!standsApart || marks.length === $from.marks().length) return null!
+          const isInLink = marks.length < $from.marks().length
+          if (!isInLink || ($from.parentOffset > 0 && !find(text).some(({ value }) => options.shouldAutoLink(value)))) return null!
           const { paragraph } = type.schema.nodes
           const lines = text.split(/[\r\n]+/).map((line) => paragraph!.create(null, line ? type.schema.text(line, marks) : null))
           return new Slice(Fragment.from(lines), 0, 0)
