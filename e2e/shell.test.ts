@@ -157,6 +157,24 @@ it('keeps the page of a closed window alive, with its timers on time, and draws 
   await soon(async () => expect(await inPage('[document.visibilityState, document.hasFocus()].join()')).toBe('visible,true'))
 })
 
+it('brings a window back as it was maximised, and then to its former size and place', async () => {
+  const maximise = (change: 'add' | 'remove', ...ways: string[]) =>
+    execFileSync('wmctrl', ['-r', 'Shell test', '-b', [change, ...ways].join()])
+  const former = await window.getBounds()
+  for (const ways of [['maximized_vert', 'maximized_horz'], ['maximized_vert']]) {
+    maximise('add', ...ways)
+    await soon(async () => expect(await window.getBounds()).not.toEqual(former))
+    const maximised = await window.getBounds()
+    window.hide()
+    await soon(() => expect(windowTitles()).toEqual([]))
+    window.show()
+    await soon(() => expect(windowTitles()).toEqual(['Shell test']))
+    await soon(async () => expect(await window.getBounds()).toEqual(maximised))
+    maximise('remove', ...ways)
+    await soon(async () => expect(await window.getBounds()).toEqual(former))
+  }
+})
+
 it('brings a window to the user from another workspace', async () => {
   // Changes come one after the other: with this one, no earlier call for focus is left that would bring it along.
   window.setBounds({ width: 700 })

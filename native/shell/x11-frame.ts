@@ -13,6 +13,10 @@ const HAS_MAXIMUM = 1 << 5
 const MINIMUM = 5
 const MAXIMUM = 7
 const WITHDRAWN = 0
+const REMOVE = 0
+const OPACITY = '_NET_WM_WINDOW_OPACITY'
+const OPAQUE = 0xffffffff
+const MAXIMISED = ['_NET_WM_STATE_MAXIMIZED_VERT', '_NET_WM_STATE_MAXIMIZED_HORZ']
 const ALL_WORKSPACES = 0xffffffff
 
 /** Title bars and shadows are this wide at most, and one window's may lie over the next. */
@@ -26,7 +30,7 @@ const POLL_MS = 10
 export class X11Frame implements WindowFrame {
   readonly #display: X11Display
   readonly #window: number
-  /** What the window's state was before it was marked as hidden. */
+  /** How the hidden window was maximised, if it was. */
   #stateToRestore: number[] | undefined
 
   constructor(display: X11Display, window: number) {
@@ -42,12 +46,19 @@ export class X11Frame implements WindowFrame {
 
   /** The browser goes on drawing a window that is off the screen, unless it is marked as a minimised one would be. */
   async hide(): Promise<void> {
+    const maximised = await Promise.all(MAXIMISED.map((name) => this.#display.atom(name)))
+    this.#stateToRestore = (await this.#numbers('_NET_WM_STATE')).filter((one) => maximised.includes(one))
+    if (this.#stateToRestore.length > 0) {
+      // The window manager forgets the former size, unless it has given that back by then. Some would show that, so nothing is to be seen.
+      await this.#display.setProperty(this.#window, OPACITY, 'CARDINAL', [0])
+      await this.#display.askManager(this.#window, '_NET_WM_STATE', [REMOVE, ...MAXIMISED, SOURCE_USER])
+    }
     this.#display.unmap(this.#window)
     // The window manager clears the state as it lets go of the window.
     const limit = Date.now() + WITHDRAWAL_LIMIT_MS
     while (!(await this.#isWithdrawn()) && Date.now() < limit) await wait(POLL_MS)
-    this.#stateToRestore = await this.#numbers('_NET_WM_STATE')
-    await this.#setState([...this.#stateToRestore, '_NET_WM_STATE_HIDDEN'])
+    await this.#display.setProperty(this.#window, OPACITY, 'CARDINAL', [OPAQUE])
+    await this.#setState(['_NET_WM_STATE_HIDDEN'])
   }
 
   /** Some window managers leave a window alone that stands on another workspace, so it is fetched to this one first. */
