@@ -161,14 +161,15 @@ const styled = (display: string, ...parts: string[]) => parts.map((part) => `<sp
 it.each([
   [styled('block', '41,410', '70%'), '<p>41,410</p><p>70%</p>'],
   [`<p>One.${styled('block', '')}Two.${styled('block', 'Three.')}</p>`, '<p>One.</p><p>Two.</p><p>Three.</p>'],
-  [styled('flex', '<b>$18,230</b><i></i>Sales', '<b>70%</b>Won'), '<p><strong>$18,230</strong> Sales</p><p><strong>70%</strong> Won</p>'],
   [
-    styled('flex', '<b>$</b>99<i>/month</i>', '<b>Ada</b>, Tom'),
-    '<p><strong>$</strong>99<em>/month</em></p><p><strong>Ada</strong>, Tom</p>'
+    styled('flex; gap: 8px', '<b>$18,230</b><i></i>Sales', '<b>70%</b>Won'),
+    '<p><strong>$18,230</strong> Sales</p><p><strong>70%</strong> Won</p>'
   ],
+  [styled('flex; gap: 8px', '<b>$</b>99<i>/month</i>'), '<p><strong>$</strong>99<em>/month</em></p>'],
+  [styled('flex', '<b>Acm</b>e', 'Acme<i style="margin-left: 4px;">Ada</i>'), '<p><strong>Acm</strong>e</p><p>Acme <em>Ada</em></p>'],
   [`<p>Ask ${styled('inline-block', styled('block', 'Ada'))}, please</p>`, '<p>Ask Ada, please</p>'],
   [`<h1>Plans${styled('block', 'for teams')}</h1>`, '<h1>Plans for teams</h1><p></p>'],
-  [`Tom<br>${styled('block', 'Sales')} Berlin`, '<p>Tom<br>Sales</p><p>Berlin</p>'],
+  [`Tom<br style="display: block;">${styled('block', 'Sales')} Berlin`, '<p>Tom<br>Sales</p><p>Berlin</p>'],
   [`<nav style="display: grid;">${styled('block', 'Deals', 'Team')}<div>Help</div></nav>`, '<p>Deals Team</p><p>Help</p>'],
   [`<pre>${styled('block', 'ls\n', 'cd')}</pre>`, '<pre><code>ls\ncd</code></pre><p></p>'],
   [`<h5>Plan</h5>${linked('One')} ${linked('Two')}`, `<h5>Plan</h5><p>${linked('One')} ${linked('Two')}</p>`]

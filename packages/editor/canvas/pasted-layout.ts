@@ -1,14 +1,18 @@
 import { Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 
-/** What stands in a line or column of its own in a note, too. */
-const BLOCK = /^(DIV|P|H\d|[OU]L|LI|FORM|IMG|TABLE|TBODY|T[DHR])$/
+/** These have lines and columns of their own in a note, too. */
+const BLOCK = /^(DIV|P|H\d|[OU]L|LI|FORM|IMG|BR|TABLE|TBODY|T[DHR])$/
 
 /** What goes on in one line, whatever is in it: headings, and the buttons, names and formulas of a sentence. */
 const LINE = 'h1, h2, h3, h4, h5, h6, [style*="display: inline-"]'
 
-/** Where one word ends and the next begins. "$" and "99" are one, as "70" and "%" are. */
-const TWO_WORDS = /[^\s\p{Sc}\p{So}\p{Ps}@#]\uFFFF[^\s\p{So}\p{Pe}%,.:;!?/*]/u
+/** The room between columns, and around one. */
+const GAP = /gap: [^0n]|: (inline-)?grid|: (column|space-)/
+const ROOM = /(margin|padding)[^:]*: [^;]*[1-9a]/
+
+/** Where no blank belongs in spite of the room: at the beginning, and as in "$99/month", "70%" and "Ada, Tom". */
+const SEAMLESS = /(^|\p{Sc})\uFFFF|\uFFFF[%/,.:;!?)]/u
 
 /**
  * Keeps pasted words apart that stood in lines or columns of their own. Browsers copy the layout of a page as styles, of which the editor
@@ -28,7 +32,12 @@ function transformPastedHTML(html: string): string {
   for (const element of page.querySelectorAll<HTMLElement>('[style*="display:" i]')) {
     const { parentElement, previousSibling, nextSibling, style } = element
     if (element.closest('pre, code')) continue
-    if (/flex|grid/.test(style.display)) keepApart([...element.childNodes])
+    if (/flex|grid/.test(style.display)) {
+      const columns = [...element.childNodes] as HTMLElement[]
+      const haveRoom = GAP.test(style.cssText) || columns.some((column) => ROOM.test(column.style?.cssText))
+      // Without any, bare text goes on with the word beside it, as the rest of a name does behind the part that was searched for.
+      if (haveRoom || (style.display === 'flex' && columns.every((column) => column.style))) keepApart(columns)
+    }
     const isLine = /^(block|flex|grid)/.test(style.display) && !/left|right|absolute|fixed/.test(style.float + style.position)
     if (!isLine || BLOCK.test(element.nodeName) || /flex|grid/.test(parentElement!.style.display)) continue
     if (parentElement!.closest(LINE)) keepApart([previousSibling, element, nextSibling])
@@ -42,13 +51,13 @@ function transformPastedHTML(html: string): string {
   return page.outerHTML
 }
 
-/** Puts a blank between two words, but none before the comma that follows a name. */
+/** Puts blanks between them. */
 function keepApart(parts: (ChildNode | null)[]): void {
   let before = ''
   for (const part of parts) {
-    const text = part?.textContent
-    if (!part || !text?.trim()) continue
-    if (!BLOCK.test(part.nodeName) && TWO_WORDS.test(`${before}\uFFFF${text}`)) part.before(' ')
+    const text = part?.textContent?.trim()
+    if (!part || !text) continue
+    if (!BLOCK.test(part.nodeName) && !SEAMLESS.test(`${before}\uFFFF${text}`)) part.before(' ')
     before = text
   }
 }
