@@ -122,7 +122,7 @@ export class AppWindow extends EventEmitter<WindowEvents> {
     this.#isVisible = true
     // A page that was out of sight has given the keyboard back to its window, and the user may type as soon as that is there.
     this.#arrange(async (frame) => {
-      await Promise.all([this.page.bringToFront(), frame.show()])
+      await Promise.all([this.page.bringToFront(), frame.show(this.#options.backgroundColors[theme.isDark ? 'dark' : 'light'])])
     })
     this.emit('show')
   }

@@ -2,7 +2,8 @@ import type { Size } from './geometry.ts'
 
 /** A window among those of other programs, which no page can see or change. */
 export interface WindowFrame {
-  show(): Promise<void>
+  /** The colour stands where the page has not drawn yet. */
+  show(color: string): Promise<void>
   hide(): Promise<void>
   /** Brings the window to the user, whether it was behind others or minimised. */
   activate(): Promise<void>

@@ -166,12 +166,16 @@ export class X11Display {
   /** Fills a window with a colour such as "#171717", whatever its program draws there, until the answer is called. */
   cover(window: number, color: string): () => void {
     const cover = this.client.AllocID()
-    const backgroundPixel = OPAQUE + Number.parseInt(color.slice(1), 16)
-    this.client.CreateWindow(cover, window, 0, 0, WHOLE_WINDOW, WHOLE_WINDOW, 0, 0, 0, 0, { backgroundPixel })
+    this.client.CreateWindow(cover, window, 0, 0, WHOLE_WINDOW, WHOLE_WINDOW, 0, 0, 0, 0, { backgroundPixel: pixelOf(color) })
     this.client.MapWindow(cover)
     // What the cover has hidden is filled with it until the program draws that again.
-    this.client.ChangeWindowAttributes(window, { backgroundPixel })
+    this.setBackground(window, color)
     return () => this.client.DestroyWindow(cover)
+  }
+
+  /** What a window shows where its program has not drawn yet. */
+  setBackground(window: number, color: string): void {
+    this.client.ChangeWindowAttributes(window, { backgroundPixel: pixelOf(color) })
   }
 
   /** The display has done all that it was asked for until now. */
@@ -230,4 +234,8 @@ export class X11Display {
     }
     return atom
   }
+}
+
+function pixelOf(color: string): number {
+  return OPAQUE + Number.parseInt(color.slice(1), 16)
 }

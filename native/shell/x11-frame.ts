@@ -38,7 +38,8 @@ export class X11Frame implements WindowFrame {
     this.#window = window
   }
 
-  async show(): Promise<void> {
+  async show(color: string): Promise<void> {
+    this.#display.setBackground(this.#window, color)
     if (this.#stateToRestore) await this.#setState(this.#stateToRestore)
     this.#stateToRestore = undefined
     this.#display.map(this.#window)
@@ -48,8 +49,10 @@ export class X11Frame implements WindowFrame {
   async hide(): Promise<void> {
     const maximised = await Promise.all(MAXIMISED.map((name) => this.#display.atom(name)))
     this.#stateToRestore = (await this.#numbers('_NET_WM_STATE')).filter((one) => maximised.includes(one))
+    const [opacity = OPAQUE] = await this.#numbers(OPACITY)
     if (this.#stateToRestore.length > 0) {
-      // The window manager forgets the former size, unless it has given that back by then. Some would show that, so nothing is to be seen.
+      // The window manager forgets the former size, unless the window has it again by then. Some would show it shrink: it is transparent
+      // meanwhile.
       await this.#display.setProperty(this.#window, OPACITY, 'CARDINAL', [0])
       await this.#display.askManager(this.#window, '_NET_WM_STATE', [REMOVE, ...MAXIMISED, SOURCE_USER])
     }
@@ -57,7 +60,7 @@ export class X11Frame implements WindowFrame {
     // The window manager clears the state as it lets go of the window.
     const limit = Date.now() + WITHDRAWAL_LIMIT_MS
     while (!(await this.#isWithdrawn()) && Date.now() < limit) await wait(POLL_MS)
-    await this.#display.setProperty(this.#window, OPACITY, 'CARDINAL', [OPAQUE])
+    await this.#display.setProperty(this.#window, OPACITY, 'CARDINAL', [opacity])
     await this.#setState(['_NET_WM_STATE_HIDDEN'])
   }
 
