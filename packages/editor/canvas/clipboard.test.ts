@@ -12,14 +12,20 @@ function note(html = '') {
 }
 
 const linked = (content: string, address = 'https://video.test/42') => `<a href="${address}">${content}</a>`
-const linksOf = (editor: Editor) => editor.getHTML().replaceAll(/ (data-id|target|rel)="[^"]*"/g, '')
+const htmlOf = (editor: Editor) => editor.getHTML().replaceAll(/ (data-id|target|rel)="[^"]*"/g, '')
+
+function pastedPage(html: string, before = ''): string {
+  const editor = note(before)
+  editor.view.pasteHTML(html)
+  return htmlOf(editor)
+}
 
 function pasted(text: string, before = '', typedNext = '', editor = note(before)): string {
   const clipboardData = new DataTransfer()
   clipboardData.setData('text/plain', text)
   editor.view.pasteText(text, new ClipboardEvent('paste', { clipboardData }))
   typeInto(editor, typedNext)
-  return linksOf(editor)
+  return htmlOf(editor)
 }
 
 it.each(['J. Smith', 'M. Dupont', '15. March', '1. FC Köln', 'J. Smith\nK. Jones', '3. one\n4. two', '1. one\n3. three'])(
@@ -79,15 +85,11 @@ it.each([
   [linked('acme.com', '#'), `See ${linked('acme.com', 'http://acme.com')}`],
   ['the offer on acme.com', `See the offer on ${linked('acme.com', 'http://acme.com')}`]
 ])('keeps where a link from a page leads: %s', (html, result) => {
-  const editor = note('<p>See ||</p>')
-  editor.view.pasteHTML(html)
-  expect(linksOf(editor)).toBe(`<p>${result}</p>`)
+  expect(pastedPage(html, '<p>See ||</p>')).toBe(`<p>${result}</p>`)
 })
 
 it('gives selected words the address of a link from a page, not its shortened words', () => {
-  const editor = note('<p>See |our offer|</p>')
-  editor.view.pasteHTML(offer('https://www.acme.com/of…'))
-  expect(linksOf(editor)).toBe(`<p>See ${offer('our offer')}</p>`)
+  expect(pastedPage(offer('https://www.acme.com/of…'), '<p>See |our offer|</p>')).toBe(`<p>See ${offer('our offer')}</p>`)
 })
 
 it('makes a link of its own of an address that is pasted into the words of another', () => {
@@ -151,9 +153,7 @@ it.each([
   ]),
   [`Hi ${picture('', 'style="width: 9px; DISPLAY:none"')}<div style="display: none">${linked(picture('Watch'))}</div>`, '<p>Hi</p>']
 ])('keeps what a pasted picture leads to, and no hidden one: %s', (html, result) => {
-  const editor = note()
-  editor.view.pasteHTML(html)
-  expect(linksOf(editor).replaceAll(/<img[^>]*>/g, '[picture]')).toBe(result)
+  expect(pastedPage(html).replaceAll(/<img[^>]*>/g, '[picture]')).toBe(result)
 })
 
 const styled = (display: string, ...parts: string[]) => parts.map((part) => `<span style="display: ${display};">${part}</span>`).join('')
@@ -174,16 +174,12 @@ it.each([
   [`<pre>${styled('block', 'ls\n', 'cd')}</pre>`, '<pre><code>ls\ncd</code></pre><p></p>'],
   [`<h5>Plan</h5>${linked('One')} ${linked('Two')}`, `<h5>Plan</h5><p>${linked('One')} ${linked('Two')}</p>`]
 ])('keeps words apart that stood in lines or columns of a page: %s', (html, result) => {
-  const editor = note()
-  editor.view.pasteHTML(html)
-  expect(linksOf(editor)).toBe(result)
+  expect(pastedPage(html)).toBe(result)
 })
 
 it('makes a table of rows that are pasted without theirs', () => {
-  const editor = note()
-  editor.view.pasteHTML('<meta charset="utf-8"><tr><td>41,410</td><td>70%</td></tr>')
-  expect(editor.getText().split(/\s+/)).toEqual(['', '41,410', '70%', ''])
-  expect(editor.getHTML()).toContain('<table')
+  const seen = pastedPage('<meta charset="utf-8"><tr><td>41,410</td><td>70%</td></tr>')
+  expect(seen).toMatch(/<table.*<p>41,410<\/p><\/td><td.*<p>70%<\/p>/)
 })
 
 it('keeps a picture whose link has only its host as words, also when it is pasted over others', () => {

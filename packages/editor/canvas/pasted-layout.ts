@@ -4,8 +4,8 @@ import { Plugin } from '@tiptap/pm/state'
 /** These have lines and columns of their own in a note, too. */
 const BLOCK = /^(DIV|P|H\d|[OU]L|LI|FORM|IMG|BR|TABLE|TBODY|T[DHR])$/
 
-/** What goes on in one line, whatever is in it: headings, and the buttons, names and formulas of a sentence. */
-const LINE = 'h1, h2, h3, h4, h5, h6, [style*="display: inline-"]'
+/** Inside of what goes on in one line: headings, and the buttons, names and formulas of a sentence. */
+const IN_LINE = ':is(h1, h2, h3, h4, h5, h6, [style*="display: inline-"]) *'
 
 /** The room between columns, and around one. */
 const GAP = /gap: [^0n]|: (inline-)?grid|: (column|space-)/
@@ -31,7 +31,7 @@ function transformPastedHTML(html: string): string {
   page.innerHTML = html
   for (const element of page.querySelectorAll<HTMLElement>('[style*="display:" i]')) {
     const { parentElement, previousSibling, nextSibling, style } = element
-    if (element.closest('pre, code')) continue
+    if (element.matches('pre, pre *, code, code *')) continue
     if (/flex|grid/.test(style.display)) {
       const columns = [...element.childNodes] as HTMLElement[]
       const haveRoom = GAP.test(style.cssText) || columns.some((column) => ROOM.test(column.style?.cssText))
@@ -40,7 +40,7 @@ function transformPastedHTML(html: string): string {
     }
     const isLine = /^(block|flex|grid)/.test(style.display) && !/left|right|absolute|fixed/.test(style.float + style.position)
     if (!isLine || BLOCK.test(element.nodeName) || /flex|grid/.test(parentElement!.style.display)) continue
-    if (parentElement!.closest(LINE)) keepApart([previousSibling, element, nextSibling])
+    if (element.matches(IN_LINE)) keepApart([previousSibling, element, nextSibling])
     else {
       // The editor ends a line at such an element, and the browser leaves it in a paragraph.
       if (previousSibling?.nodeName !== 'BR') element.before(page.ownerDocument.createElement('output'))
