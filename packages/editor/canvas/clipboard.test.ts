@@ -165,9 +165,15 @@ it.each([
     styled('flex; gap: 8px', '<b>$18,230</b><i></i>Sales', '<b>70%</b>Won'),
     '<p><strong>$18,230</strong> Sales</p><p><strong>70%</strong> Won</p>'
   ],
+  [styled('inline-flex; gap: 0.5rem', 'Deals<b>5</b>'), '<p>Deals <strong>5</strong></p>'],
   [styled('flex; gap: 8px', '<b>$</b>99<i>/month</i>'), '<p><strong>$</strong>99<em>/month</em></p>'],
   [styled('flex', '<b>Acm</b>e', 'Acme<i style="margin-left: 4px;">Ada</i>'), '<p><strong>Acm</strong>e</p><p>Acme <em>Ada</em></p>'],
   [`<p>Ask ${styled('inline-block', styled('block', 'Ada'))}, please</p>`, '<p>Ask Ada, please</p>'],
+  [
+    '<p>Ask <b style="display:inline-block"><i style="display:block">Ada</i></b>, please</p>',
+    '<p>Ask <strong><em>Ada</em></strong>, please</p>'
+  ],
+  [`One<br>${styled('block', '')}Two`, '<p>One<br>Two</p>'],
   [`<h1>Plans${styled('block', 'for teams')}</h1>`, '<h1>Plans for teams</h1><p></p>'],
   [`Tom<br style="display: block;">${styled('block', 'Sales')} Berlin`, '<p>Tom<br>Sales</p><p>Berlin</p>'],
   [`<nav style="display: grid;">${styled('block', 'Deals', 'Team')}<div>Help</div></nav>`, '<p>Deals Team</p><p>Help</p>'],

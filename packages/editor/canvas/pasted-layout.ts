@@ -5,10 +5,10 @@ import { Plugin } from '@tiptap/pm/state'
 const BLOCK = /^(DIV|P|H\d|[OU]L|LI|FORM|IMG|BR|TABLE|TBODY|T[DHR])$/
 
 /** Inside of what goes on in one line: headings, and the buttons, names and formulas of a sentence. */
-const IN_LINE = ':is(h1, h2, h3, h4, h5, h6, [style*="display: inline-"]) *'
+const IN_LINE = ':is(h1, h2, h3, h4, h5, h6, [style*="display: inline-"], [style*="display:inline-"]) *'
 
 /** The room between columns, and around one. */
-const GAP = /gap: [^0n]|: (inline-)?grid|: (column|space-)/
+const GAP = /gap: [^;]*[1-9]|: (inline-)?grid|: (column|space-)/
 const ROOM = /(margin|padding)[^:]*: [^;]*[1-9a]/
 
 /** Where no blank belongs in spite of the room: at the beginning, and as in "$99/month", "70%" and "Ada, Tom". */
@@ -44,6 +44,7 @@ function transformPastedHTML(html: string): string {
     else {
       // The editor ends a line at such an element, and the browser leaves it in a paragraph.
       if (previousSibling?.nodeName !== 'BR') element.before(page.ownerDocument.createElement('output'))
+      else if (!element.textContent) continue
       element.after(page.ownerDocument.createElement('output'))
       if (nextSibling instanceof Text) nextSibling.data = nextSibling.data.trimStart()
     }
