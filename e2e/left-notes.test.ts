@@ -127,7 +127,10 @@ it('has after a quit what was typed for an event of the calendar while its meeti
   const { app, page } = await start()
   backend.requestTrouble.misbehave({ _create_meeting_from_event: 'silence' })
   await page.getByText(event.title, { exact: true }).click()
-  await page.keyboard.type(TYPED)
+  await page.keyboard.type(TYPED[0]!)
+  // Keys at the pace of a machine come before all else, and would leave the page no time to load what keeps them.
+  await expect.poll(() => page.evaluate(() => window.desktopBridge.noteDraft.listUnsent())).toHaveLength(1)
+  await page.keyboard.type(TYPED.slice(1))
   await app.quit()
 
   backend.requestTrouble.misbehave()
